@@ -1,0 +1,35 @@
+// The stand-in core, as its own files, the tests and the benchmarks use it.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+#include "qvx/core.h"
+
+namespace qvx::core {
+
+// The routine that the kernel library exports under a name, or null.
+QVX_CORE_API void* find_entry(const char* name);
+
+// What the core tells the kernels about the processor. Tests may change it.
+struct processor_settings {
+  std::int32_t microarchitecture = 0;
+  bool cache_known = true;
+  std::int32_t cache_size = 32 << 20;
+};
+QVX_CORE_API processor_settings& processor();
+
+// Memory: how many blocks are out, and a way to refuse requests.
+QVX_CORE_API std::int64_t blocks_in_use();
+QVX_CORE_API void refuse_requests(std::int64_t first, std::int64_t count);  // first = 1: the next
+// From now on new blocks are filled with NaNs, and a write past the end of one ends the program.
+QVX_CORE_API void check_memory();
+
+// The last warning or error that the kernels reported: the routine's name. Reading it clears it.
+QVX_CORE_API std::string take_message();
+
+// Runs body(0) to body(count - 1), each on a thread of its own.
+QVX_CORE_API void parallel_for(int count, const std::function<void(int)>& body);
+
+}  // namespace qvx::core

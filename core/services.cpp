@@ -1,0 +1,90 @@
+// Processor information, messages, threads and the way to the kernel library.
+#include <mutex>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "core.h"
+
+#ifdef _WIN32
+#include <windows.h>
+#else
+#include <dlfcn.h>
+#endif
+
+namespace {
+
+std::mutex message_mutex;
+std::string message;
+
+void report(const char* routine, std::int32_t length) {
+  const std::lock_guard lock(message_mutex);
+  message.assign(routine, std::size_t(length));
+}
+
+#ifdef _WIN32
+void* find(const char* name) {
+  static const HMODULE kernels = LoadLibraryA("qvx_tq9.dll");
+  return kernels ? reinterpret_cast<void*>(GetProcAddress(kernels, name)) : nullptr;
+}
+#else
+// The kernel library lies beside this one.
+void* load_kernels() {
+  Dl_info self{};
+  dladdr(reinterpret_cast<void*>(&load_kernels), &self);
+  std::string path = self.dli_fname;
+  path.erase(path.rfind('/') + 1);
+  return dlopen((path + "libqvx_tq9.so").c_str(), RTLD_NOW);
+}
+
+void* find(const char* name) {
+  static void* const kernels = load_kernels();
+  return kernels ? dlsym(kernels, name) : nullptr;
+}
+#endif
+
+}  // namespace
+
+void qvx_serv_cache_info(qvx_cache_record* record) {
+  const auto& processor = qvx::core::processor();
+  *record = {processor.cache_known, {}, processor.cache_size, {}};
+}
+
+std::int32_t qvx_serv_get_microarchitecture() {
+  return qvx::core::processor().microarchitecture;
+}
+
+std::int32_t qvx_serv_check_ptr_and_warn(const void* block, const char* routine,
+                                         std::int32_t length) {
+  if (!block) report(routine, length);
+  return block == nullptr;
+}
+
+void qvx_serv_xerbla(const char* routine, const std::int64_t*, std::int32_t length) {
+  report(routine, length);
+}
+
+namespace qvx::core {
+
+void* find_entry(const char* name) {
+  return find(name);
+}
+
+processor_settings& processor() {
+  static processor_settings settings;
+  return settings;
+}
+
+std::string take_message() {
+  const std::lock_guard lock(message_mutex);
+  return std::exchange(message, {});
+}
+
+void parallel_for(int count, const std::function<void(int)>& body) {
+  std::vector<std::thread> threads;
+  for (int i = 1; i < count; i++) threads.emplace_back(body, i);
+  if (count > 0) body(0);
+  for (auto& thread : threads) thread.join();
+}
+
+}  // namespace qvx::core

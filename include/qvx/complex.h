@@ -1,0 +1,102 @@
+// Element types: float, double and complex values as pairs (real part, imaginary part).
+//
+// The products are the textbook ones. std::complex repairs infinities through a slow routine and
+// gives other results.
+#pragma once
+
+#include <cmath>
+#include <type_traits>
+
+namespace qvx {
+
+template <class R>
+struct complex {
+  R re, im;
+
+  constexpr complex() = default;
+  constexpr complex(R real, R imaginary = 0) : re(real), im(imaginary) {}
+  template <class S>
+  constexpr explicit complex(const complex<S>& z) : re(R(z.re)), im(R(z.im)) {}
+
+  constexpr bool operator==(const complex&) const = default;
+  constexpr complex operator-() const { return {-re, -im}; }
+  friend constexpr complex operator+(complex a, complex b) { return {a.re + b.re, a.im + b.im}; }
+  friend constexpr complex operator-(complex a, complex b) { return {a.re - b.re, a.im - b.im}; }
+  friend constexpr complex operator*(complex a, complex b) {
+    return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+  }
+  friend constexpr complex operator*(R a, complex b) { return {a * b.re, a * b.im}; }
+  friend constexpr complex operator*(complex a, R b) { return {a.re * b, a.im * b}; }
+  constexpr complex& operator+=(complex b) { return *this = *this + b; }
+  constexpr complex& operator-=(complex b) { return *this = *this - b; }
+  constexpr complex& operator*=(complex b) { return *this = *this * b; }
+};
+
+using cfloat = complex<float>;
+using cdouble = complex<double>;
+
+template <class T>
+inline constexpr bool is_complex = false;
+template <class R>
+inline constexpr bool is_complex<complex<R>> = true;
+
+// The real type behind an element type.
+template <class T>
+struct real_type {
+  using type = T;
+};
+template <class R>
+struct real_type<complex<R>> {
+  using type = R;
+};
+template <class T>
+using real_of = typename real_type<T>::type;
+
+// The conjugate where Conjugate is set and T is complex, else the value itself.
+template <bool Conjugate = true, class T>
+constexpr T conj(T x) {
+  if constexpr (Conjugate && is_complex<T>)
+    return {x.re, -x.im};
+  else
+    return x;
+}
+
+template <class T>
+constexpr real_of<T> real(T x) {
+  if constexpr (is_complex<T>)
+    return x.re;
+  else
+    return x;
+}
+
+// a / b. Nothing overflows or vanishes on the way: single complex goes through double, double
+// complex through operands without their exponents. A zero divisor gives NaN in both parts.
+inline float divide(float a, float b) {
+  return a / b;
+}
+inline double divide(double a, double b) {
+  return a / b;
+}
+
+inline cdouble textbook_quotient(cdouble a, cdouble b) {
+  const double norm = b.re * b.re + b.im * b.im;
+  return {(a.re * b.re + a.im * b.im) / norm, (a.im * b.re - a.re * b.im) / norm};
+}
+
+inline cfloat divide(cfloat a, cfloat b) {
+  return cfloat(textbook_quotient(cdouble(a), cdouble(b)));
+}
+
+inline cdouble divide(cdouble a, cdouble b) {
+  const auto exponent = [](cdouble z) {
+    const double larger = std::fmax(std::fabs(z.re), std::fabs(z.im));
+    return larger > 0 && larger <= __DBL_MAX__ ? std::ilogb(larger) : 0;
+  };
+  const auto scaled = [](cdouble z, int power) {
+    return cdouble(std::ldexp(z.re, power), std::ldexp(z.im, power));
+  };
+  const int of_a = exponent(a), of_b = exponent(b);
+  return scaled(textbook_quotient(scaled(a, -of_a), scaled(b, -of_b)), of_a - of_b);
+}
+
+}  // namespace qvx

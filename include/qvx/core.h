@@ -1,0 +1,39 @@
+// The services of the core library that the kernels call.
+#pragma once
+
+#include <cstdint>
+
+#include "qvx/export.h"
+
+#if defined(_WIN32) && !defined(QVX_BUILDS_CORE)
+#define QVX_CORE_API
+#else
+#define QVX_CORE_API QVX_API
+#endif
+
+extern "C" {
+
+// Memory. A refused request gives null. Blocks go back through the routine of their own pair.
+QVX_CORE_API void* qvx_serv_allocate(std::uint64_t bytes, std::int32_t alignment);
+QVX_CORE_API void qvx_serv_deallocate(void* block);
+QVX_CORE_API void* qvx_serv_malloc(std::uint64_t bytes, std::int32_t alignment);
+QVX_CORE_API void* qvx_serv_calloc(std::uint64_t count, std::uint64_t size, std::int32_t alignment);
+QVX_CORE_API void qvx_serv_free(void* block);
+
+// The processor. Of the cache record the kernels read two words.
+struct qvx_cache_record {
+  std::int32_t available;
+  std::int32_t reserved[2];
+  std::int32_t size;
+  std::int32_t more[2];
+};
+static_assert(sizeof(qvx_cache_record) == 24);
+QVX_CORE_API void qvx_serv_cache_info(qvx_cache_record* record);
+QVX_CORE_API std::int32_t qvx_serv_get_microarchitecture();
+
+// Messages. The first gives non-zero, after a warning that names the routine, for a null block.
+QVX_CORE_API std::int32_t qvx_serv_check_ptr_and_warn(const void* block, const char* routine,
+                                                      std::int32_t length);
+QVX_CORE_API void qvx_serv_xerbla(const char* routine, const std::int64_t* argument,
+                                  std::int32_t length);
+}
