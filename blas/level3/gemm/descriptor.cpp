@@ -1,0 +1,76 @@
+// The descriptor's life: clearing it and binding it to the record of an element type.
+#include "buffers.h"
+#include "qvx/export.h"
+#include "scale.h"
+
+using namespace qvx;
+using namespace qvx::gemm;
+
+namespace {
+
+std::int32_t zero_desc(gemm_descriptor* d) {
+  *d = {};
+  return 0;
+}
+
+// Double precision has two records for the core's sake; their kernels are the same.
+template <class T>
+constexpr std::int32_t records = std::is_same_v<T, double> ? 2 : 1;
+
+template <class T>
+void num_kernels(std::int32_t* count) {
+  *count = records<T>;
+}
+
+template <class T>
+std::int32_t get_kernel(std::int32_t index, gemm_descriptor* d) {
+  if (index < 0 || index >= records<T>) return 1;
+  constexpr kernel_info record = info<T>;
+  d->kernel_index = index;
+  d->mode_mask = record.mode_mask;
+  d->m_r = record.m_r, d->n_r = record.n_r, d->k_u = record.k_u;
+  d->min_m = record.min_m, d->min_n = record.min_n, d->min_k = record.min_k;
+  d->w_mult = record.w_mult;
+  d->get_blks_size = &get_blks_size<T>;
+  d->get_bufs_size = &get_bufs_size<T>;
+  d->get_bufs = &get_bufs;
+  return 0;
+}
+
+template <class T>
+void get_optimal_kernel(gemm_descriptor* d) {
+  constexpr std::int32_t second_record_processor = 66;
+  const bool second =
+      records<T> == 2 && qvx_serv_get_microarchitecture() == second_record_processor;
+  get_kernel<T>(second, d);
+}
+
+void set_blks_size(std::int64_t mb, std::int64_t nb, std::int64_t kb, gemm_descriptor* d) {
+  d->mb = mb, d->nb = nb, d->kb = kb;
+}
+
+std::int32_t api_version() {
+  return 1;
+}
+
+template <class T>
+void mscale(const std::int64_t* m, const std::int64_t* n, const T* beta, T* c,
+            const std::int64_t* ldc) {
+  scale(*m, *n, *beta, c, *ldc);
+}
+
+}  // namespace
+
+#define DESCRIPTOR(p, T)                                                        \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_zero_desc, &zero_desc)                      \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_num_kernels, &num_kernels<T>)               \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_kernel, &get_kernel<T>)                 \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_optimal_kernel, &get_optimal_kernel<T>) \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_set_blks_size, &set_blks_size)              \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_api_support, &api_version)                  \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_mscale, &mscale<T>)
+DESCRIPTOR(s, float)
+DESCRIPTOR(d, double)
+DESCRIPTOR(c, cfloat)
+DESCRIPTOR(z, cdouble)
+QVX_EXPORT(qvx_blas_tq9_get_kernel_api_version, &api_version)

@@ -1,0 +1,34 @@
+// The constants of the packed multiply, one record per element type.
+#pragma once
+
+#include <cstdint>
+
+#include "qvx/complex.h"
+
+namespace qvx::gemm {
+
+struct kernel_info {
+  std::int64_t m_r, n_r, k_u;        // register tile; packed depths are multiples of k_u
+  std::uint32_t w_mult;              // size of the kernel's work buffer, in panels of B
+  std::int64_t min_m, min_n, min_k;  // smaller shapes aren't worth packing
+  std::uint32_t mode_mask;           // supported partition modes, bit value = mode
+  // Block sizes: rows for a cache of up to 4 MiB and above, most columns.
+  std::int64_t small_mb, large_mb, most_nb;
+};
+
+template <class T>
+inline constexpr kernel_info info = {};
+template <>
+inline constexpr kernel_info info<float> = {4, 8, 4, 2, 4, 4, 4, 0x7e, 768, 1280, 5000};
+template <>
+inline constexpr kernel_info info<double> = {2, 8, 4, 1, 4, 4, 4, 0x7e, 384, 640, 5000};
+template <>
+inline constexpr kernel_info info<cfloat> = {2, 4, 4, 2, 2, 4, 4, 0x6a, 320, 512, 5000};
+template <>
+inline constexpr kernel_info info<cdouble> = {1, 4, 4, 1, 2, 4, 4, 0x6a, 160, 256, 2000};
+
+constexpr std::int64_t round_up(std::int64_t x, std::int64_t step) {
+  return (x + step - 1) / step * step;
+}
+
+}  // namespace qvx::gemm
