@@ -8,7 +8,7 @@ export LC_ALL=C
 
 # The sixteen qvx_blas_lp64_ names are the core's own; an ELF library finds them there.
 case $library in
-  *.dll) present=$("$lister" -p "$library" | sed -n '/Name Pointer\] Table/,/^$/s/^.*\] *\(+base.*\] *[0-9a-f]* \)\?//p') ;;
+  *.dll) present=$("$lister" -p "$library" | sed -n "/Name Pointer\] Table/,/^$/s/^\t\[.*\] //p") ;;
   *) present=$("$lister" -T "$library" | awk '$4 == ".text" {print $NF}'; grep ^qvx_blas_lp64_ exports.txt) ;;
 esac
 present=$(sort -u <<<"$present")
