@@ -1,0 +1,99 @@
+// Fourier transforms of any length, of complex and real data in both precisions.
+//
+//   fft_dft_spec<double>* spec;
+//   if (fft_dft_spec_init(&spec, fft_kind::complex, 360) != fft_status::done) ...
+//   buffer<char> work(fft_dft_spec_buffer_size(*spec));
+//   fft_dft_fwd(*spec, fft_values(x), fft_values(y), 1, 1.0, work.get());
+//   fft_dft_spec_free(spec);
+//
+// Forward: y[k] = scale * sum over n of x[n] exp(-2 pi i n k / N); backward: exp(+2 pi i n k / N).
+//
+// A record is only read by the transforms, so any number of threads may share one, each with
+// work memory of its own (any alignment; null when the size is 0). Transforms cannot fail. They
+// give the same bits for every alignment, in place and out of place.
+#pragma once
+
+#include <cstdint>
+#include <type_traits>
+
+#include "qvx/complex.h"
+
+namespace qvx {
+
+enum class fft_status : std::int32_t { done = 0, unsupported = -6, no_memory = -9 };
+
+enum class fft_kind {
+  complex,
+  real,
+  unordered,  // complex; long smooth lengths have their spectrum in the order of reversed digits
+};
+
+template <class R>
+struct fft_dft_spec;
+
+// Stores the new record only when the answer is `done`.
+template <class R>
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t length);
+template <class R>
+void fft_dft_spec_free(fft_dft_spec<R>* spec);  // null is allowed
+// Bytes of work memory for one call, however many transforms it does.
+template <class R>
+std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec);
+
+// Complex values of one or more transforms, wherever they lie: value n of transform t has its real
+// part at re[n * stride + t * distance] and its imaginary part at the same place of im. Steps count
+// reals, not complex values, and may be negative.
+template <class R>
+struct fft_lines {
+  R *re, *im;
+  std::int64_t stride, distance;
+
+  operator fft_lines<const R>() const { return {re, im, stride, distance}; }
+};
+
+// Interleaved values (steps count complex values here) and split ones.
+template <class R>
+fft_lines<R> fft_values(complex<R>* x, std::int64_t stride = 1, std::int64_t distance = 0) {
+  return {&x->re, &x->im, 2 * stride, 2 * distance};
+}
+template <class R>
+fft_lines<const R> fft_values(const complex<R>* x, std::int64_t stride = 1,
+                              std::int64_t distance = 0) {
+  return {&x->re, &x->im, 2 * stride, 2 * distance};
+}
+template <class R>
+fft_lines<R> fft_values(R* re, R* im, std::int64_t stride = 1, std::int64_t distance = 0) {
+  return {re, im, stride, distance};
+}
+
+// `count` complex transforms. Source and destination are either the same lines or don't overlap.
+// Fastest for lines of unit stride and for neighbouring columns (distance of one value): don't copy
+// such columns to lines of your own first.
+template <class R>
+void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
+                 fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
+                 std::type_identity_t<R> scale, void* work);
+template <class R>
+void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
+                 fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
+                 std::type_identity_t<R> scale, void* work);
+
+// Where the spectrum of real data keeps its real parts R and imaginary parts I, for even and odd N:
+enum class fft_layout {
+  perm,  // R0 R(N/2) R1 I1 R2 I2 ...       R0 R1 I1 R2 I2 ...     N reals
+  pack,  // R0 R1 I1 R2 I2 ... R(N/2)       the same               N reals
+  ccs,   // R0 0 R1 I1 R2 I2 ... R(N/2) 0   R0 0 R1 I1 R2 I2 ...   2 (N/2 + 1) reals
+};
+
+// One real transform (kind `real`) of neighbouring values. Source and destination may be the same
+// array. Backward doesn't read the places that `ccs` shows as 0.
+template <class R>
+void fft_dft_fwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* source,
+                   std::type_identity_t<R>* spectrum, fft_layout layout,
+                   std::type_identity_t<R> scale, void* work);
+template <class R>
+void fft_dft_bwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* spectrum,
+                   std::type_identity_t<R>* destination, fft_layout layout,
+                   std::type_identity_t<R> scale, void* work);
+
+}  // namespace qvx

@@ -1,0 +1,165 @@
+#include "fft_engine/fft.h"
+
+#include <numbers>
+
+#include "support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+using i64 = std::int64_t;
+using wide_complex = std::complex<long double>;
+
+// exp(-2 pi i k / n)
+wide_complex root_of_unity(i64 k, i64 n) {
+  return std::polar<long double>(1, -2 * std::numbers::pi_v<long double> * (k % n) / n);
+}
+
+template <class R>
+std::vector<wide_complex> transformed(const std::vector<complex<R>>& x, bool backward) {
+  const i64 n = i64(x.size());
+  std::vector<wide_complex> roots(x.size()), result(x.size());
+  for (i64 k = 0; k < n; k++) roots[k] = root_of_unity(backward ? n - k : k, n);
+  for (i64 k = 0; k < n; k++)
+    for (i64 j = 0; j < n; j++) result[k] += roots[j * k % n] * widen(x[j]);
+  return result;
+}
+
+// Root of the mean squared error, relative to the values.
+template <class R, class Value>
+R error(const std::vector<wide_complex>& expected, Value value) {
+  long double wrong = 0, all = 0;
+  for (std::size_t k = 0; k < expected.size(); k++) {
+    wrong += std::norm(expected[k] - widen(value(i64(k))));
+    all += std::norm(expected[k]);
+  }
+  return R(std::sqrt(wrong / all));
+}
+
+template <class R>
+constexpr R tolerance = 8 * std::numeric_limits<R>::epsilon();
+
+template <class R>
+class transform {
+ public:
+  transform(fft_kind kind, i64 length) {
+    EXPECT_EQ(fft_dft_spec_init(&spec_, kind, length), fft_status::done) << length;
+    work_.resize(std::size_t(fft_dft_spec_buffer_size(*spec_)));
+  }
+  transform(const transform&) = delete;
+  ~transform() { fft_dft_spec_free(spec_); }
+
+  const fft_dft_spec<R>& operator*() const { return *spec_; }
+  void* work() { return work_.data(); }
+
+ private:
+  fft_dft_spec<R>* spec_ = nullptr;
+  std::vector<char> work_;
+};
+
+template <class R>
+class Fft : public testing::Test {};
+using precisions = testing::Types<float, double>;
+TYPED_TEST_SUITE(Fft, precisions);
+
+const std::vector<i64> lengths = [] {
+  std::vector<i64> n{89, 97, 105, 128, 243, 256, 298, 360, 1001, 1024, 1331, 2048, 2100, 4099};
+  for (i64 i = 1; i <= 70; i++) n.push_back(i);
+  return n;
+}();
+
+TYPED_TEST(Fft, ComplexOfAnyLength) {
+  using R = TypeParam;
+  for (i64 n : lengths) {
+    transform<R> spec(fft_kind::complex, n);
+    const auto x = random_values<complex<R>>(n, unsigned(n));
+    for (bool backward : {false, true}) {
+      const auto run = backward ? fft_dft_bwd<R> : fft_dft_fwd<R>;
+      const auto expected = transformed(x, backward);
+      guarded<complex<R>> y(x), z(x, 1);
+      run(*spec, fft_values<R>(x.data()), fft_values(y.data()), 1, 1, spec.work());
+      EXPECT_LT(error<R>(expected, [&](i64 k) { return y[k]; }), tolerance<R>) << n << backward;
+      run(*spec, fft_values<R>(z.data()), fft_values(z.data()), 1, 1, spec.work());
+      EXPECT_EQ(std::memcmp(y.data(), z.data(), n * sizeof y[0]), 0) << "in place " << n;
+    }
+  }
+}
+
+TYPED_TEST(Fft, RealOfAnyLength) {
+  using R = TypeParam;
+  for (i64 n : lengths) {
+    transform<R> spec(fft_kind::real, n);
+    const auto x = random_values<R>(n, unsigned(n));
+    const auto expected = transformed(std::vector<complex<R>>(x.begin(), x.end()), false);
+    for (auto layout : {fft_layout::perm, fft_layout::pack, fft_layout::ccs}) {
+      const i64 size = layout == fft_layout::ccs ? n / 2 * 2 + 2 : n;
+      guarded<R> y(std::vector(size, nan_value<R>())), z(std::vector(size, R(0)));
+      std::copy(x.begin(), x.end(), z.data());
+      fft_dft_fwd_r(*spec, x.data(), y.data(), layout, 1, spec.work());
+      fft_dft_fwd_r(*spec, z.data(), z.data(), layout, 1, spec.work());
+      EXPECT_EQ(std::memcmp(y.data(), z.data(), size * sizeof(R)), 0) << "in place " << n;
+
+      const auto value = [&](i64 k) -> complex<R> {
+        const bool last = 2 * k == n;
+        if (layout == fft_layout::ccs) return {y[2 * k], y[2 * k + 1]};
+        if (k == 0) return y[0];
+        if (layout == fft_layout::pack || n % 2) return {y[2 * k - 1], last ? 0 : y[2 * k]};
+        return last ? complex<R>(y[1]) : complex<R>(y[2 * k], y[2 * k + 1]);
+      };
+      const std::vector half(expected.begin(), expected.begin() + n / 2 + 1);
+      EXPECT_LT(error<R>(half, value), tolerance<R>) << n;
+
+      if (layout == fft_layout::ccs) {
+        y[1] = nan_value<R>();
+        if (n % 2 == 0) y[n + 1] = nan_value<R>();
+      }
+      guarded<R> back(std::vector(n, nan_value<R>()));
+      fft_dft_bwd_r(*spec, y.data(), back.data(), layout, 1 / R(n), spec.work());
+      fft_dft_bwd_r(*spec, y.data(), y.data(), layout, 1 / R(n), spec.work());
+      EXPECT_EQ(std::memcmp(y.data(), back.data(), n * sizeof(R)), 0) << "in place " << n;
+      const std::vector<wide_complex> original(x.begin(), x.end());
+      EXPECT_LT(error<R>(original, [&](i64 k) { return back[k]; }), tolerance<R>) << n;
+    }
+  }
+}
+
+// Lines at strides, neighbouring columns, split values: each the same as one line after the other.
+TYPED_TEST(Fft, ManyLines) {
+  using R = TypeParam;
+  for (i64 n : {1, 2, 5, 16, 30, 97, 128, 360})
+    for (i64 count : {1, 2, 3, 7, 8, 17, 40}) {
+      transform<R> spec(fft_kind::complex, n);
+      const auto x = random_values<complex<R>>(n * count, unsigned(n));
+      std::vector<complex<R>> rows(n * count);
+      for (i64 t = 0; t < count; t++)
+        fft_dft_bwd(*spec, fft_values<R>(&x[t * n]), fft_values(&rows[t * n]), 1, R(0.25),
+                    spec.work());
+      const auto check = [&](const char* what, auto value) {
+        for (i64 t = 0; t < count; t++) {
+          std::vector<wide_complex> expected(n);
+          for (i64 k = 0; k < n; k++) expected[k] = widen(rows[t * n + k]);
+          const auto line = [&](i64 k) { return value(t, k); };
+          ASSERT_LT(error<R>(expected, line), tolerance<R>) << what << ' ' << n << ' ' << t;
+        }
+      };
+      const auto columns = [&](const std::vector<complex<R>>& from) {
+        std::vector<complex<R>> to(from.size());
+        for (i64 i = 0; i < n * count; i++) to[i % n * count + i / n] = from[i];
+        return to;
+      };
+
+      guarded<complex<R>> y(columns(x));
+      fft_dft_bwd(*spec, fft_values<R>(y.data(), count, 1), fft_values(y.data(), count, 1), count,
+                  R(0.25), spec.work());
+      check("columns", [&](i64 t, i64 k) { return y[k * count + t]; });
+
+      guarded<R> re(std::vector(n * count * 3, R(0))), im(std::vector(n * count * 3, R(0)), 1);
+      fft_dft_bwd(*spec, fft_values<R>(x.data(), 1, n), fft_values(re.data(), im.data(), 3, 3 * n),
+                  count, R(0.25), spec.work());
+      check("split",
+            [&](i64 t, i64 k) { return complex<R>(re[3 * (t * n + k)], im[3 * (t * n + k)]); });
+    }
+}
+
+}  // namespace
