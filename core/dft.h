@@ -1,0 +1,17 @@
+// Transforms in the stand-in core.
+#pragma once
+
+#include "core.h"
+#include "qvx/dft_descriptor.h"
+
+namespace qvx::core {
+
+// How many threads transforms may use. Tests change it.
+QVX_CORE_API std::int32_t& transform_threads();
+
+// A new descriptor from the library's constructor of the kind, dimensions listed fastest first.
+QVX_CORE_API std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision,
+                                           std::int32_t domain, std::int32_t rank,
+                                           const std::int64_t* lengths);
+
+}  // namespace qvx::core

@@ -1,0 +1,119 @@
+// The complex transforms by name: whole batches, planes, and the slices that threads take.
+#include "dft/compute/complex.h"
+#include "qvx/export.h"
+
+namespace qvx::dft {
+namespace {
+
+using integer = const std::int64_t*;
+
+// `data` is the address of the array or, with split storage, of a pair of arrays.
+template <class R>
+values<R> values_of(const dft_descriptor* d, void* data) {
+  if (d->complex_storage != split) return interleaved_values<R>(data);
+  const auto parts = static_cast<R**>(data);
+  return {parts[0], parts[1]};
+}
+
+template <class R, bool Forward>
+std::int32_t transform_out(dft_descriptor* d, void* input, void* output, std::int64_t count,
+                           void* work) {
+  if (d->complex_storage == split && d->committed_rank != 1) return unsupported;
+  return transform_complex_batch(d, Forward, false, count, values_of<R>(d, input),
+                                 values_of<R>(d, output), work);
+}
+
+template <class R, bool Forward>
+std::int32_t transform(dft_descriptor* d, void* data, std::int64_t count, void* work) {
+  if (d->complex_storage == split && d->committed_rank != 1) return unsupported;
+  const auto x = values_of<R>(d, data);
+  return transform_complex_batch(d, Forward, true, count, x, x, work);
+}
+
+// Rows and columns of one plane, with a routine for each.
+template <class R>
+std::int32_t transform_plane(const axes& a, dft_line_routine* first, dft_line_routine* second,
+                             values<R> from, values<R> to, void* work) {
+  if (const auto status = pass(a, 0, 2, single, first, from, to, work)) return status;
+  return inner_passes<R>(a, single, to, work)(1, 2, 0, second);
+}
+
+template <class R>
+std::int32_t transform_2d(void* data, integer stride_1, integer stride_2, dft_line_routine* first,
+                          dft_line_routine* second, dft_descriptor* root, void* work) {
+  axes a;
+  a.rank = 2;
+  a[0] = {root->length, 2 * *stride_1, 2 * *stride_1, root};
+  a[1] = {root->next_node->length, 2 * *stride_2, 2 * *stride_2, root->next_node};
+  const auto x = interleaved_values<R>(data);
+  return transform_plane(a, first, second, x, x, work);
+}
+
+// The planes of a share: `count` indices of the last dimension.
+template <class R, bool InPlace = false>
+std::int32_t share_planes_out(void* input, void* output, integer count, dft_line_routine* first,
+                              dft_line_routine* second, dft_descriptor* root, void* work) {
+  axes a = complex_axes(root, 2, InPlace);
+  a[a.rank - 1].length = *count;
+  const auto from = interleaved_values<R>(input), to = interleaved_values<R>(output);
+  return each_plane(a, [&](std::int64_t in, std::int64_t out) {
+    return transform_plane(a, first, second, from + in, to + out, work);
+  });
+}
+
+template <class R>
+std::int32_t share_planes(void* data, integer count, dft_line_routine* first,
+                          dft_line_routine* second, dft_descriptor* root, void* work) {
+  return share_planes_out<R, true>(data, data, count, first, second, root, work);
+}
+
+// The lines of one dimension in a share: `count` indices of the last dimension or, when that is the
+// one, of the one before.
+template <class R, bool InPlace>
+std::int32_t share_lines(void* data, integer count, integer dimension, dft_descriptor* root,
+                         dft_line_routine* routine, dft_descriptor* node, void* work) {
+  if (node->length == 1) return success;
+  axes a = complex_axes(root, 2, InPlace).in_destination();
+  const int k = int(*dimension);
+  a[k == a.rank - 1 ? k - 1 : a.rank - 1].length = *count;
+  const auto x = interleaved_values<R>(data);
+  return pass(a, k, a.rank, single, routine, x, x, work);
+}
+
+template <class R>
+void transform_run_out(void* input, void* output, integer in_stride, integer in_distance,
+                       integer out_stride, integer out_distance, integer count,
+                       dft_line_routine* routine, dft_descriptor* node, std::int32_t* status,
+                       void* work) {
+  *status = transform_lines<R>(
+      routine, node, fft_values(static_cast<complex<R>*>(input), *in_stride, *in_distance),
+      fft_values(static_cast<complex<R>*>(output), *out_stride, *out_distance), *count, work);
+}
+
+template <class R>
+void transform_run(void* data, integer stride, integer distance, integer count,
+                   dft_line_routine* routine, dft_descriptor* node, std::int32_t* status,
+                   void* work) {
+  transform_run_out<R>(data, data, stride, distance, stride, distance, count, routine, node, status,
+                       work);
+}
+
+}  // namespace
+}  // namespace qvx::dft
+
+using namespace qvx::dft;
+
+#define COMPLEX(z, R)                                                  \
+  QVX_EXPORT(qvx_dft_tq9_x##z##forward, &transform<R, true>)           \
+  QVX_EXPORT(qvx_dft_tq9_x##z##backward, &transform<R, false>)         \
+  QVX_EXPORT(qvx_dft_tq9_x##z##forward_out, &transform_out<R, true>)   \
+  QVX_EXPORT(qvx_dft_tq9_x##z##backward_out, &transform_out<R, false>) \
+  QVX_EXPORT(qvx_dft_tq9_x##z##dft2d, &transform_2d<R>)                \
+  QVX_EXPORT(qvx_dft_tq9_##z##2_nd_par, &share_planes<R>)              \
+  QVX_EXPORT(qvx_dft_tq9_##z##2_nd_out_par, &share_planes_out<R>)      \
+  QVX_EXPORT(qvx_dft_tq9_##z##1_nd_par, &share_lines<R, true>)         \
+  QVX_EXPORT(qvx_dft_tq9_##z##1_nd_out_par, &share_lines<R, false>)    \
+  QVX_EXPORT(qvx_dft_tq9_##z##2_c_dft, &transform_run<R>)              \
+  QVX_EXPORT(qvx_dft_tq9_##z##2_c_out_dft, &transform_run_out<R>)
+COMPLEX(z, double)
+COMPLEX(c, float)

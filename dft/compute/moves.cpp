@@ -1,0 +1,45 @@
+// Strided copies and scalings that others use by name.
+#include <cstdint>
+
+#include "dft/compute/lines.h"
+#include "qvx/export.h"
+
+namespace qvx::dft {
+namespace {
+
+using integer = const std::int64_t*;
+
+// A block of rows goes to strided vectors.
+template <class R>
+void scatter_block(std::int64_t n, std::int64_t count, const complex<R>* rows, std::int64_t pitch,
+                   complex<R>* to, std::int64_t stride, std::int64_t distance) {
+  scatter(&rows->re, 2 * pitch, n, count, fft_values(to, stride, distance));
+}
+
+// Negative increments walk down from the given address; an increment of 0 copies nothing.
+template <class T>
+void copy(integer n, const T* x, integer incx, T* y, integer incy) {
+  if (*incx == 0 || *incy == 0) return;
+  for (std::int64_t i = 0; i < *n; i++) y[i * *incy] = x[i * *incx];
+}
+
+template <class R>
+void scale(integer n, const R* factor, complex<R>* x, integer incx) {
+  for (std::int64_t i = 0; i < *n; i++) x[i * *incx] *= *factor;
+}
+
+}  // namespace
+}  // namespace qvx::dft
+
+using namespace qvx;
+
+QVX_EXPORT(qvx_dft_tq9_scatter_z_z, &dft::scatter_block<double>)
+QVX_EXPORT(qvx_dft_tq9_scatter_c_c, &dft::scatter_block<float>)
+
+QVX_EXPORT(qvx_dft_tq9_dft_zcopy, &dft::copy<cdouble>)
+QVX_EXPORT(qvx_dft_tq9_dft_ccopy, &dft::copy<double>)
+QVX_EXPORT(qvx_dft_tq9_dft_dcopy, &dft::copy<double>)
+QVX_EXPORT(qvx_dft_tq9_dft_scopy, &dft::copy<float>)
+
+QVX_EXPORT(qvx_dft_tq9_dft_zdscal, &dft::scale<double>)
+QVX_EXPORT(qvx_dft_tq9_dft_csscal, &dft::scale<float>)

@@ -1,0 +1,77 @@
+// One line of a committed dimension: what the nodes' routines do.
+#pragma once
+
+#include "fft_engine/fft.h"
+#include "qvx/dft_descriptor.h"
+
+namespace qvx::dft {
+
+// The fields of a descriptor for one precision: routines are indexed by the direction, 1 is
+// forward.
+template <class R>
+struct fields;
+template <>
+struct fields<double> {
+  static constexpr dft_line_routine* dft_descriptor::*complex_line[] = {
+      &dft_descriptor::node_backward_z, &dft_descriptor::node_forward_z};
+  static constexpr dft_line_routine* dft_descriptor::*real_line[] = {
+      &dft_descriptor::node_backward_r_d, &dft_descriptor::node_forward_r_d};
+  static constexpr double dft_descriptor::*scale[] = {&dft_descriptor::committed_backward_scale,
+                                                      &dft_descriptor::committed_forward_scale};
+};
+template <>
+struct fields<float> {
+  static constexpr dft_line_routine* dft_descriptor::*complex_line[] = {
+      &dft_descriptor::node_backward_c, &dft_descriptor::node_forward_c};
+  static constexpr dft_line_routine* dft_descriptor::*real_line[] = {
+      &dft_descriptor::node_backward_r_s, &dft_descriptor::node_forward_r_s};
+  static constexpr float dft_descriptor::*scale[] = {&dft_descriptor::committed_backward_scale_s,
+                                                     &dft_descriptor::committed_forward_scale_s};
+};
+
+template <class R, bool Forward>
+void engine_lines(const dft_descriptor* node, const fft_lines<R>& from, const fft_lines<R>& to,
+                  std::int64_t count, void* work) {
+  const auto& spec = *static_cast<const fft_dft_spec<R>*>(node->complex_spec);
+  const R scale = node->*fields<R>::scale[Forward];
+  (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec, from, to, count, scale, work);
+}
+
+// With split storage source and destination are each a pair of arrays.
+template <class R, bool Forward>
+std::int32_t complex_line(void* source, void* destination, dft_descriptor* node, void* work) {
+  const auto line = [&](void* data) {
+    const auto parts = static_cast<R**>(data);
+    return node->complex_storage == split ? fft_values(parts[0], parts[1])
+                                          : fft_values(static_cast<complex<R>*>(data));
+  };
+  engine_lines<R, Forward>(node, line(source), line(destination), 1, work);
+  return success;
+}
+
+inline bool is_ccs(const dft_descriptor* d) {
+  return d->conjugate_even_storage == half_spectrum || d->packed_format == ccs ||
+         d->packed_format == ccs_alias;
+}
+
+inline fft_layout layout(const dft_descriptor* d) {
+  return is_ccs(d)                  ? fft_layout::ccs
+         : d->packed_format == pack ? fft_layout::pack
+                                    : fft_layout::perm;
+}
+
+template <class R, bool Forward>
+std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
+  const auto& spec = *static_cast<const fft_dft_spec<R>*>(node->real_spec);
+  const R scale = node->*fields<R>::scale[Forward];
+  const auto from = static_cast<const R*>(source);
+  const auto to = static_cast<R*>(destination);
+  if constexpr (Forward)
+    fft_dft_fwd_r<R>(spec, from, to, layout(node), scale, work);
+  else
+    fft_dft_bwd_r<R>(spec, from, to, node->backward_input_perm ? fft_layout::perm : layout(node),
+                     scale, work);
+  return success;
+}
+
+}  // namespace qvx::dft

@@ -1,0 +1,94 @@
+// The way through the dimensions of a transform.
+#pragma once
+
+#include <cstdint>
+
+#include "qvx/dft_descriptor.h"
+
+namespace qvx::dft {
+
+// More dimensions than this, each of two points or more, don't fit in any memory.
+constexpr int most_dimensions = 40;
+
+struct loop {
+  std::int64_t count, in, out;  // steps through the source and the destination, in reals
+};
+
+// Nested loops; the first one added is the innermost.
+class nest {
+ public:
+  void add(const loop& next) {
+    if (next.count == 1) return;
+    if (size_ > 0) {
+      loop& last = loops_[size_ - 1];
+      if (next.in == last.count * last.in && next.out == last.count * last.out) {
+        last.count *= next.count;
+        return;
+      }
+    }
+    loops_[size_++] = next;
+  }
+
+  // Calls body(in, out) for every index, until a status isn't 0.
+  template <class Body>
+  std::int32_t each(const Body& body) const {
+    return run(size_, 0, 0, 0, body);
+  }
+
+  // The same, but leaves the innermost loop to body(in, out, innermost).
+  template <class Body>
+  std::int32_t each_run(const Body& body) const {
+    const loop innermost = size_ > 0 ? loops_[0] : loop{1, 0, 0};
+    return run(size_, 1, 0, 0, [&](auto in, auto out) { return body(in, out, innermost); });
+  }
+
+ private:
+  template <class Body>
+  std::int32_t run(int end, int begin, std::int64_t in, std::int64_t out, const Body& body) const {
+    if (end <= begin) return body(in, out);
+    const loop& outer = loops_[end - 1];
+    for (std::int64_t i = 0; i < outer.count; i++)
+      if (const auto status = run(end - 1, begin, in + i * outer.in, out + i * outer.out, body))
+        return status;
+    return success;
+  }
+
+  loop loops_[most_dimensions + 1];
+  int size_ = 0;
+};
+
+// The dimensions of one transform.
+struct axis {
+  std::int64_t length, in, out;
+  dft_descriptor* node;
+};
+
+struct axes {
+  int rank = 0;
+  axis list[most_dimensions];
+
+  axis& operator[](int k) { return list[k]; }
+  const axis& operator[](int k) const { return list[k]; }
+
+  // The same inside the destination.
+  axes in_destination() const {
+    axes inside;
+    inside.rank = rank;
+    for (int k = 0; k < rank; k++)
+      inside[k] = {list[k].length, list[k].out, list[k].out, list[k].node};
+    return inside;
+  }
+};
+
+// The lines along axis k, for every index of `batch` and of the other axes before `end`. Calls
+// body(in, out, lines): where the first line begins, and how its neighbours follow.
+template <class Body>
+std::int32_t along(const axes& a, int k, int end, const loop& batch, Body&& body) {
+  nest others;
+  others.add(batch);
+  for (int i = 0; i < end; i++)
+    if (i != k) others.add({a[i].length, a[i].in, a[i].out});
+  return others.each_run(body);
+}
+
+}  // namespace qvx::dft

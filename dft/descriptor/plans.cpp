@@ -1,0 +1,132 @@
+// Planning a committed chain of nodes: threads, the engine's plans and the compute routines.
+#include <algorithm>
+#include <cmath>
+
+#include "dft/compute/compute.h"
+#include "dft/compute/node.h"
+#include "dft/compute/passes.h"
+#include "dft/descriptor/descriptor.h"
+#include "qvx/export.h"
+
+namespace qvx::dft {
+namespace {
+
+// How many threads are worth their start. 0: as many as there are.
+std::int32_t threads_for_size(const dft_descriptor* root) {
+  const bool complex_data = is_complex_domain(root), one = root->number_of_transforms == 1;
+  std::int64_t points = 1;
+  for (const dft_descriptor* node = root; node; node = node->next_node) points *= node->length;
+
+  if (one && root->committed_rank == 2) {
+    const bool power_of_two = (points & (points - 1)) == 0;
+    const std::int64_t enough = complex_data && root->precision == double_precision ? 625
+                                : power_of_two                                      ? 2048
+                                                                                    : 343;
+    if (points < enough) return 1;
+  }
+
+  const std::int64_t bytes = points * root->number_of_transforms * (is_in_place(root) ? 1 : 2) *
+                             (complex_data ? 2 : 1) * (root->precision == double_precision ? 8 : 4);
+  const std::int32_t few = answer(root->service_hooks->small_data_threads, root, 0);
+  if (bytes <= std::int64_t(few) * 16384) return few;
+  if (!one) return 0;
+  const double size = double(bytes);
+  return std::int32_t(std::sqrt(size * std::log(size) / 313600) + 0.5) * root->committed_rank;
+}
+
+void limit_threads(dft_descriptor* root) {
+  const bool one = root->number_of_transforms == 1, one_dimension = root->committed_rank == 1;
+  if ((one && one_dimension) || root->number_of_user_threads > 1) root->threads = 1;
+  if (root->hook0_answer) {
+    const std::int32_t most = threads_for_size(root);
+    if (most > 0) root->threads = std::min(root->threads, most);
+  }
+}
+
+template <class R>
+std::int32_t plan(dft_descriptor* node, fft_kind kind, void*& plan) {
+  fft_dft_spec<R>* spec;
+  const fft_status status = fft_dft_spec_init(&spec, kind, node->length);
+  if (status != fft_status::done)
+    return status == fft_status::no_memory ? no_memory : engine_failed;
+  plan = spec;
+  node->work_bytes = std::max(node->work_bytes, std::uint64_t(fft_dft_spec_buffer_size(*spec)));
+  return success;
+}
+
+// Both directions of the nodes' routines.
+template <class R>
+std::int32_t plan_complex(dft_descriptor* node) {
+  node->*fields<R>::complex_line[1] = &complex_line<R, true>;
+  node->*fields<R>::complex_line[0] = &complex_line<R, false>;
+  const bool any_order = node->ordering != ordered && node->complex_storage != split;
+  return plan<R>(node, any_order ? fft_kind::unordered : fft_kind::complex, node->complex_spec);
+}
+
+template <class R>
+std::int32_t plan_real(dft_descriptor* node) {
+  node->*fields<R>::real_line[1] = &real_line<R, true>;
+  node->*fields<R>::real_line[0] = &real_line<R, false>;
+  node->backward_input_perm = !is_in_place(node) && node->committed_rank > 1 && is_ccs(node);
+  return plan<R>(node, fft_kind::real, node->real_spec);
+}
+
+// The scale belongs to the first dimension.
+void share_settings(const dft_descriptor* root, dft_descriptor* node) {
+  copy_settings(node, root);
+  node->passthrough_setting_1 = root->passthrough_setting_1;
+  node->passthrough_setting_2 = root->passthrough_setting_2;
+  node->committed_forward_scale = node->committed_backward_scale = 1;
+  node->committed_forward_scale_s = node->committed_backward_scale_s = 1;
+}
+
+template <class R, bool Complex>
+std::int32_t commit_nodes(dft_descriptor* root) {
+  if (root->committed_rank > most_dimensions) return unsupported;
+  if (!Complex && root->conjugate_even_storage != half_spectrum &&
+      (root->committed_rank > 2 || root->packed_format < ccs || root->packed_format > ccs_alias))
+    return unsupported;
+  limit_threads(root);
+
+  std::int64_t index = 0;
+  for (dft_descriptor* node = root; node; node = node->next_node) {
+    if (node != root) share_settings(root, node);
+    node->node_index = index++;
+    node->uses_engine = 1;
+    std::int32_t status = success;
+    if (Complex || node != root) status = plan_complex<R>(node);
+    if (!Complex && !status) status = plan_real<R>(node);
+    if (status) return status;
+    node->commit_status = committed;
+    root->max_work_bytes = std::max(root->max_work_bytes, node->work_bytes);
+  }
+
+  root->compute_forward = Complex ? &compute_complex<R, true> : &compute_real<R, true>;
+  root->compute_backward = Complex ? &compute_complex<R, false> : &compute_real<R, false>;
+  root->nioargs = (is_in_place(root) ? 1 : 2) * (Complex && root->complex_storage == split ? 2 : 1);
+  return success;
+}
+
+template <class R>
+void release_plans_of(dft_descriptor* node) {
+  for (void** plan : {&node->complex_spec, &node->real_spec}) {
+    fft_dft_spec_free(static_cast<fft_dft_spec<R>*>(*plan));
+    *plan = nullptr;
+  }
+}
+
+}  // namespace
+
+void release_plans(dft_descriptor* node) {
+  (node->precision == double_precision ? release_plans_of<double> : release_plans_of<float>)(node);
+}
+
+}  // namespace qvx::dft
+
+#define COMMIT(kind, ...)                                                 \
+  QVX_EXPORT(qvx_dft_tq9_commit_descriptor_core_##kind##_1d, __VA_ARGS__) \
+  QVX_EXPORT(qvx_dft_tq9_commit_descriptor_core_##kind##_md, __VA_ARGS__)
+COMMIT(d_c2c, &qvx::dft::commit_nodes<double, true>)
+COMMIT(d_r2c, &qvx::dft::commit_nodes<double, false>)
+COMMIT(s_c2c, &qvx::dft::commit_nodes<float, true>)
+COMMIT(s_r2c, &qvx::dft::commit_nodes<float, false>)

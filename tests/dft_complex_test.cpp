@@ -1,0 +1,128 @@
+// Complex transforms of all layouts, through descriptors and through the slices that threads take.
+#include "dft_support.h"
+
+namespace qvx::test {
+namespace {
+
+template <class R>
+class complex_transforms : public testing::Test {};
+using real_types = testing::Types<float, double>;
+TYPED_TEST_SUITE(complex_transforms, real_types);
+
+// What the whole array holds afterwards. Arrays are reals; `unit` of them make a step.
+template <class R>
+std::vector<R> expected(const transform_settings& s, bool forward, const R* re, const R* im,
+                        std::int64_t unit, const places& from, const places& to,
+                        std::vector<R> result, bool imaginary_part) {
+  for (std::int64_t t = 0; t < s.count; t++) {
+    std::vector<wide_complex> x;
+    for (std::int64_t i = 0; i < from.points(); i++)
+      x.emplace_back(re[unit * from(t, i)], im[unit * from(t, i)]);
+    transform_directly(x, s.lengths, forward, forward ? s.forward_scale : s.backward_scale);
+    for (std::int64_t i = 0; i < to.points(); i++) {
+      const auto value = x[std::size_t(i)];
+      if (unit == 2) {
+        result[std::size_t(2 * to(t, i))] = R(value.real());
+        result[std::size_t(2 * to(t, i) + 1)] = R(value.imag());
+      } else {
+        result[std::size_t(to(t, i))] = R(imaginary_part ? value.imag() : value.real());
+      }
+    }
+  }
+  return result;
+}
+
+template <class R>
+void check(const transform_settings& s, bool forward) {
+  SCOPED_TRACE(testing::Message() << s << (forward ? " forward" : " backward"));
+  const memory_balance balance;
+  transform d(precision_of<R>, dft::complex_domain, s);
+  ASSERT_EQ(d.commit(), 0);
+
+  const bool same = s.placement == dft::in_place, parts = s.complex_storage == dft::split;
+  const std::int64_t unit = parts ? 1 : 2;
+  const places from(s.lengths, s.in, s.in_distance);
+  const places to = same ? from : places(s.lengths, s.out, s.out_distance);
+  const auto length = double(from.points());
+  const auto re_in = random_values<R>(unit * from.size(s.count), 1);
+  const auto im_in = parts ? random_values<R>(from.size(s.count), 2) : std::vector<R>{};
+  const auto re_out = same ? re_in : random_values<R>(unit * to.size(s.count), 3);
+  const auto im_out = same ? im_in : parts ? random_values<R>(to.size(s.count), 4) : im_in;
+  guarded<R> a1(re_in), a2(im_in), b1(re_out), b2(im_out);
+
+  ASSERT_EQ(d->nioargs, (same ? 1 : 2) * (parts ? 2 : 1));
+  if (same)
+    ASSERT_EQ(d.compute(forward, b1.data(), parts ? b2.data() : nullptr), 0);
+  else if (parts)
+    ASSERT_EQ(d.compute(forward, a1.data(), a2.data(), b1.data(), b2.data()), 0);
+  else
+    ASSERT_EQ(d.compute(forward, a1.data(), b1.data()), 0);
+
+  const R* im = parts ? im_in.data() : re_in.data() + 1;
+  expect_close(b1, expected(s, forward, re_in.data(), im, unit, from, to, re_out, false), length);
+  if (parts)
+    expect_close(b2, expected(s, forward, re_in.data(), im, unit, from, to, im_out, true), length);
+  for (std::int64_t i = 0; i < a1.size(); i++) ASSERT_EQ(a1[i], re_in[std::size_t(i)]);
+}
+
+template <class R>
+void check_all(transform_settings s) {
+  for (const bool forward : {true, false})
+    for (const auto placement : {dft::in_place, dft::out_of_place})
+      for (const auto storage : {dft::interleaved, dft::split}) {
+        s.placement = placement;
+        s.complex_storage = storage;
+        check<R>(s, forward);
+      }
+}
+
+TYPED_TEST(complex_transforms, one_dimension) {
+  for (std::int64_t n = 1; n <= 70; n++)
+    check_all<TypeParam>({.lengths = {n}, .forward_scale = 0.5, .backward_scale = -3});
+}
+
+TYPED_TEST(complex_transforms, layouts) {
+  const transform_settings table[] = {
+      // Strided lines; batches one after the other, interleaved, and in steps.
+      {.lengths = {12}, .in = {3, 5}, .out = {1, 2}},
+      {.lengths = {12}, .in = {0, 1}, .out = {2, 3}},
+      {.lengths = {12}, .in = {2, 3}, .out = {0, 1}},
+      {.lengths = {15}, .count = 7, .in_distance = 15, .out_distance = 17},
+      {.lengths = {8},
+       .in = {0, 21},
+       .out = {0, 21},
+       .count = 21,
+       .in_distance = 1,
+       .out_distance = 1},
+      {.lengths = {8},
+       .in = {0, 5},
+       .out = {1, 1},
+       .count = 5,
+       .in_distance = 1,
+       .out_distance = 9},
+      {.lengths = {1}, .count = 3, .in_distance = 1, .out_distance = 1},
+      // Planes, dense and with gaps; the larger stride first; dimensions of one point.
+      {.lengths = {9, 14}, .forward_scale = 2, .backward_scale = 0.25},
+      {.lengths = {32, 16}, .in = {1, 1, 33}, .out = {0, 2, 70}},
+      {.lengths = {6, 10}, .in = {0, 10, 1}, .out = {0, 10, 1}},
+      {.lengths = {1, 10, 1}},
+      {.lengths = {1, 1}, .forward_scale = 3},
+      // Batches of planes, also with their points side by side.
+      {.lengths = {4, 6}, .count = 3, .in_distance = 24, .out_distance = 25},
+      {.lengths = {4, 6},
+       .in = {0, 3, 12},
+       .out = {0, 3, 12},
+       .count = 3,
+       .in_distance = 1,
+       .out_distance = 1},
+      // More dimensions.
+      {.lengths = {5, 4, 6}, .forward_scale = 0.1},
+      {.lengths = {5, 4, 6}, .in = {2, 1, 7, 30}, .out = {0, 2, 11, 50}},
+      {.lengths = {3, 4, 2, 5}, .count = 2, .in_distance = 120, .out_distance = 121},
+      {.lengths = {2, 3, 2, 2, 3, 2, 2}},
+  };
+  for (const auto& s : table) check_all<TypeParam>(s);
+}
+
+}  // namespace
+}  // namespace qvx::test

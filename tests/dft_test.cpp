@@ -1,0 +1,158 @@
+// Descriptors: creation, settings through the table, and what a commit makes of them.
+#include "dft_support.h"
+
+namespace qvx::test {
+namespace {
+
+using dft::complex_domain;
+using dft::double_precision;
+using dft::real_domain;
+using dft::single_precision;
+
+TEST(descriptors, constructors_check_the_handle_first) {
+  const memory_balance balance;
+  for (const std::string kind : {"dc", "dr", "sc", "sr"}) {
+    SCOPED_TRACE(kind);
+    const auto one = entry<std::int32_t(dft_descriptor**, std::int64_t)>(
+        "qvx_dft_tq9_dfti_create_" + kind + "1d");
+    const auto many = entry<std::int32_t(dft_descriptor**, std::int32_t, const std::int64_t*)>(
+        "qvx_dft_tq9_dfti_create_" + kind + "md");
+    dft_descriptor* d = nullptr;
+    const std::int64_t lengths[] = {4, -1};
+    EXPECT_EQ(one(nullptr, 0), 3);
+    EXPECT_EQ(one(&d, 0), 2);
+    EXPECT_EQ(one(&d, -4), 2);
+    EXPECT_EQ(many(nullptr, 0, lengths), 3);
+    EXPECT_EQ(many(&d, 0, lengths), 2);
+    EXPECT_EQ(many(&d, 2, lengths), 2);
+    for (int request = 1; request <= 5; request++) {
+      core::refuse_requests(request, 1);
+      EXPECT_EQ(many(&d, 1, lengths), 1) << "request " << request;
+    }
+    core::refuse_requests(0, 0);
+    EXPECT_EQ(d, nullptr);
+  }
+}
+
+TEST(descriptors, defaults_and_settings) {
+  const memory_balance balance;
+  transform d(double_precision, complex_domain, {.lengths = {4, 5, 6}, .placement = dft::in_place});
+  const auto& table = *d->method_table;
+  std::int64_t got[4];
+  const auto expect = [&](std::initializer_list<std::int64_t> wanted) {
+    EXPECT_TRUE(std::equal(wanted.begin(), wanted.end(), got));
+  };
+  table.get_lengths(d.get(), got), expect({4, 5, 6});
+  table.get_input_strides(d.get(), got), expect({0, 1, 4, 20});
+  table.get_output_strides(d.get(), got), expect({0, 1, 4, 20});
+  table.get_number_of_transforms(d.get(), got), expect({1});
+  EXPECT_EQ(d->commit_status, dft::uncommitted);
+  EXPECT_EQ(d->magic, 0x544644u);
+
+  const std::int64_t strides[] = {7, 1, 8, 80};
+  ASSERT_EQ(d.commit(), 0);
+  table.set_output_strides(d.get(), strides);
+  EXPECT_EQ(d->commit_status, dft::uncommitted);
+  table.get_output_strides(d.get(), got), expect({7, 1, 8, 80});
+
+  // Only a change of a scale undoes the commit.
+  ASSERT_EQ(d.commit(), 0);
+  EXPECT_EQ(table.set_scale(d.get(), 1, dft::forward_scale), 0);
+  EXPECT_EQ(d->commit_status, dft::committed);
+  EXPECT_EQ(table.set_scale(d.get(), 2, dft::backward_scale), 0);
+  EXPECT_EQ(d->commit_status, dft::uncommitted);
+  double scale = 0;
+  EXPECT_EQ(table.get_scale(d.get(), &scale, dft::backward_scale), 0);
+  EXPECT_EQ(scale, 2);
+  EXPECT_EQ(table.set_scale(d.get(), 2, 6), 3);
+  EXPECT_EQ(table.get_scale(d.get(), &scale, 3), 3);
+
+  char name[20] = {};
+  table.set_name(d.get(), "abcdefgh", 3, ' ');
+  table.get_name(d.get(), name, 20);
+  EXPECT_EQ(std::string(name), "abc       ");
+
+  EXPECT_EQ(table.set_thread_limit(d.get(), -1), 3);
+  EXPECT_EQ(table.set_thread_limit(d.get(), 3), 0);
+  table.get_thread_limit(d.get(), got), expect({3});
+}
+
+TEST(descriptors, a_copy_has_the_settings_but_no_commit) {
+  const memory_balance balance;
+  transform d(single_precision, complex_domain,
+              {.lengths = {8}, .in = {2, 3}, .placement = dft::in_place, .forward_scale = 0.5});
+  ASSERT_EQ(d.commit(), 0);
+  dft_descriptor* copy = nullptr;
+  for (int request = 1; request <= 5; request++) {
+    core::refuse_requests(request, 1);
+    EXPECT_EQ(d->method_table->copy(d.get(), &copy), 1);
+  }
+  core::refuse_requests(0, 0);
+  ASSERT_EQ(d->method_table->copy(d.get(), &copy), 0);
+  EXPECT_EQ(copy->commit_status, dft::uncommitted);
+  EXPECT_EQ(copy->compute_forward, nullptr);
+  ASSERT_EQ(copy->method_table->commit(copy), 0);
+
+  auto one = random_values<cfloat>(24), other = one;
+  d.compute(true, one.data());
+  copy->compute_forward(copy, other.data(), nullptr, nullptr, nullptr);
+  EXPECT_EQ(one, other);
+  copy->free(copy);
+}
+
+TEST(descriptors, commit_puts_complex_dimensions_in_order) {
+  const auto dims = [](const dft_descriptor* d) {
+    integers list;
+    for (int i = 0; i < d->committed_dims.count; i++) {
+      const dft_dim& dim = d->committed_dims.records[i];
+      list.insert(list.end(), {dim.length, dim.input_stride, dim.output_stride});
+    }
+    return list;
+  };
+  const transform_settings s = {
+      .lengths = {3, 1, 8, 4}, .in = {0, 32, 9, 1, 8}, .out = {0, 1, 2, 3, 24}};
+  transform d(double_precision, complex_domain, s);
+  ASSERT_EQ(d.commit(), 0);
+  EXPECT_EQ(dims(d.get()), (integers{8, 1, 3, 4, 8, 24, 3, 32, 1}));
+  d->placement = dft::in_place;
+  ASSERT_EQ(d.commit(), 0);
+  EXPECT_EQ(dims(d.get()), (integers{8, 1, 1, 4, 8, 8, 3, 32, 32}));
+  EXPECT_EQ(d->dims.records[0].length, 3);
+
+  transform ones(double_precision, complex_domain, {.lengths = {1, 1}});
+  ASSERT_EQ(ones.commit(), 0);
+  EXPECT_EQ(dims(ones.get()), (integers{1, 1, 1}));
+}
+
+TEST(descriptors, commit_starts_anew_every_time) {
+  const memory_balance balance;
+  transform d(double_precision, complex_domain, {.lengths = {6, 10, 7}});
+  for (const auto storage : {dft::interleaved, dft::split, dft::interleaved})
+    for (const auto placement : {dft::in_place, dft::out_of_place}) {
+      d->complex_storage = storage;
+      d->placement = placement;
+      ASSERT_EQ(d.commit(), 0);
+      ASSERT_EQ(d.commit(), 0);
+    }
+}
+
+TEST(descriptors, a_refused_request_fails_the_commit_and_leaks_nothing) {
+  const memory_balance balance;
+  for (const auto domain : {complex_domain, real_domain}) {
+    transform d(single_precision, domain, {.lengths = {34, 10, 97}});
+    int request = 1;
+    for (;; request++) {
+      core::refuse_requests(request, 1);
+      const auto status = d.commit();
+      core::refuse_requests(0, 0);
+      if (status == 0) break;
+      EXPECT_EQ(status, 1) << "request " << request;
+      EXPECT_EQ(d->commit_status, dft::uncommitted);
+      EXPECT_EQ(d->next_node, nullptr);
+    }
+    EXPECT_GT(request, 3);
+  }
+}
+
+}  // namespace
+}  // namespace qvx::test
