@@ -1,0 +1,245 @@
+// Dot products, sums of magnitudes and norms.
+//
+// The order of the additions is part of each routine's contract: the same numbers give the same
+// bits at any address. Terms go to vectors of running sums, block by block; these are added up, and
+// the last terms follow one by one. Only the norms are free to choose.
+#pragma once
+
+#include <cmath>
+#include <cstdlib>
+
+#include "walks.h"
+
+namespace qvx::level1 {
+
+// Running sums take their terms from term(whole or single, i). This makes them from the numbers
+// term(i), for elements that don't lie side by side.
+template <class R, class Term>
+auto gathered(Term term) {
+  return [term](auto count, i64 i) {
+    if constexpr (std::is_same_v<decltype(count), single>)
+      return lanes<R>{term(i)};
+    else if constexpr (is_double<R>)
+      return lanes<R>{term(i), term(i + 1)};
+    else
+      return lanes<R>{term(i), term(i + 1), term(i + 2), term(i + 3)};
+  };
+}
+
+// Adds the terms from i on to the running sums in turn, whole blocks of `Block` vectors, and
+// returns where it stopped.
+template <int Block, class V, std::size_t Count, class Term>
+i64 add_blocks(V (&sums)[Count], i64 i, i64 n, Term term) {
+  constexpr i64 step = sizeof(V) / sizeof(sums[0][0]);
+  for (; i <= n - Block * step; i += Block * step)
+#pragma GCC unroll 16
+    for (int k = 0; k < Block; k++) sums[k % Count] += term(whole{}, i + k * step);
+  return i;
+}
+
+template <class R, class Term>
+R add_singly(R sum, i64 i, i64 n, Term term) {
+  for (; i < n; i++) sum += term(single{}, i)[0];
+  return sum;
+}
+
+// The running sums in one vector: neighbours first, then their sums, and so on.
+template <int Count, class V>
+V merge(const V* sums) {
+  if constexpr (Count == 1)
+    return sums[0];
+  else
+    return merge<Count / 2>(sums) + merge<Count / 2>(sums + Count / 2);
+}
+
+inline double add_lanes(__m128d v) {
+  return v[0] + v[1];
+}
+inline float add_lanes(__m128 v) {
+  return (v[0] + v[2]) + (v[1] + v[3]);
+}
+
+// first + all terms, in `Count` vectors of running sums, the last terms one by one.
+template <int Count, class R, class Term>
+R sum_in_blocks(R first, i64 n, Term term) {
+  i64 i = 0;
+  if (n >= Count * width<R>) {
+    lanes<R> sums[Count] = {{first}};
+    i = add_blocks<Count>(sums, 0, n, term);
+    first = add_lanes(merge<Count>(sums));
+  }
+  return add_singly(first, i, n, term);
+}
+
+// The sum over elements side by side. Vectors left after the last block go to the first sum.
+template <int Block, class R, class Term>
+R sum_contiguous(i64 n, Term term) {
+  lanes<R> sums[4] = {};
+  i64 i = add_blocks<Block>(sums, 0, n, term);
+  i = add_blocks<1>(sums, i, n, term);
+  const lanes<R> v = merge<4>(sums);
+  if constexpr (is_double<R>)
+    return add_singly(v[0] + v[1], i, n, term);
+  else
+    return add_singly((v[0] + v[1]) + (v[2] + v[3]), i, n, term);
+}
+
+// first + term(i) and so on, in one running sum or in two that take turns.
+template <int Sums, class T, class Term>
+T sum_in_turn(T first, i64 i, i64 n, Term term) {
+  if (Sums == 2 && i <= n - 2) {
+    T second{};
+    for (; i <= n - 2; i += 2) {
+      first += term(i);
+      second += term(i + 1);
+    }
+    first += second;
+  }
+  for (; i < n; i++) first += term(i);
+  return first;
+}
+
+template <class R>
+R dot(i64 n, const R* x, i64 incx, const R* y, i64 incy) {
+  if (incx == 1 && incy == 1)
+    return sum_contiguous<16, R>(
+        n, [=](auto count, i64 i) { return load(count, x + i) * load(count, y + i); });
+  x = first_element(n, x, incx);
+  y = first_element(n, y, incy);
+  const auto product = [=](i64 i) { return x[i * incx] * y[i * incy]; };
+  if constexpr (is_double<R>)
+    return sum_in_blocks<4>(R(0), n, gathered<R>(product));
+  else
+    return sum_in_turn<1>(R(0), 0, n, product);
+}
+
+// first + the dot product of single-precision vectors, in double precision.
+inline double dot_in_double(double first, i64 n, const float* x, i64 incx, const float* y,
+                            i64 incy) {
+  if (incx == 1 && incy == 1)
+    return sum_in_blocks<4>(first, n, [=](auto count, i64 i) {
+      return load_double(count, x + i) * load_double(count, y + i);
+    });
+  x = first_element(n, x, incx);
+  y = first_element(n, y, incy);
+  return sum_in_blocks<4>(
+      first, n, gathered<double>([=](i64 i) { return double(x[i * incx]) * double(y[i * incy]); }));
+}
+
+// For complex vectors side by side. The products re*re and im*im, im*re and re*im stay apart until
+// the end.
+template <bool Conjugate, class T>
+T dot_contiguous(i64 n, const T* x, const T* y) {
+  lanes<T> straight[2] = {}, crossed[2] = {};
+  const auto add = [&](auto count, i64 i, int k) {
+    const auto u = load(count, x + i), v = load(count, y + i);
+    straight[k] += u * v;
+    crossed[k] += swap_parts(u) * v;
+  };
+  constexpr i64 vectors = is_double<T> ? 2 : 16, block = vectors * width<T>;
+  i64 i = 0;
+  for (; i <= n - block; i += block)
+#pragma GCC unroll 16
+    for (int k = 0; k < vectors; k++) add(whole{}, i + k * width<T>, k % 2);
+  for (; i <= n - width<T>; i += width<T>) add(whole{}, i, 0);
+  if (i < n) add(single{}, i, 0);
+
+  const auto sum = [](const lanes<T>* sums) -> T {
+    const lanes<T> v = sums[0] + sums[1];
+    if constexpr (is_double<T>)
+      return {v[0], v[1]};
+    else
+      return {v[0] + v[2], v[1] + v[3]};
+  };
+  const T s = sum(straight), c = sum(crossed);
+  if constexpr (!Conjugate)
+    return {s.re - s.im, c.re + c.im};
+  else if constexpr (is_double<T>)
+    return {s.re + s.im, c.im - c.re};
+  else  // Equal sums give -0 here.
+    return {s.re + s.im, -(c.re - c.im)};
+}
+
+template <bool Conjugate, class R>
+complex<R> dot(i64 n, const complex<R>* x, i64 incx, const complex<R>* y, i64 incy) {
+  if (n < 1) return {};
+  if (incx == 1 && incy == 1) return dot_contiguous<Conjugate>(n, x, y);
+  x = first_element(n, x, incx);
+  y = first_element(n, y, incy);
+  return sum_in_turn < is_double<R> ? 2 : 1 > (complex<R>(0), 0, n, [=](i64 i) {
+                                            return conj<Conjugate>(x[i * incx]) * y[i * incy];
+                                          });
+}
+
+// The dot product of a sparse vector x and the elements of y that its one-based indices name.
+template <bool Conjugate, class T>
+T doti(i64 count, const T* x, const i64* indices, const T* y) {
+  const auto product = [=](i64 i) { return conj<Conjugate>(x[i]) * y[indices[i] - 1]; };
+  if constexpr (!is_complex<T>) {
+    return sum_in_blocks<8 / width<T>>(T(0), count, gathered<T>(product));
+  } else if constexpr (is_double<T>) {
+    return sum_in_turn<1>(T(0), 0, count, product);
+  } else {
+    const i64 eights = count < 8 ? 0 : count / 8 * 8;
+    return sum_in_turn<2>(sum_in_turn<2>(T(0), 0, eights, product), eights, count, product);
+  }
+}
+
+// The sum of |x|, for complex elements of |re| + |im|.
+template <class T>
+real_of<T> asum(i64 n, const T* x, i64 incx) {
+  using R = real_of<T>;
+  if (incx == 1)
+    return sum_contiguous<8, R>(is_complex<T> ? 2 * n : n, [x = parts(x)](auto count, i64 i) {
+      return magnitude(load(count, x + i));
+    });
+  x = first_element(n, x, incx);
+  const auto term = gathered<R>([=](i64 i) { return magnitude(x[i * incx]); });
+  constexpr int vectors = is_complex<T> ? 8 / width<R> : 8;
+  if constexpr (!is_double<T>) {
+    return sum_in_blocks<vectors>(R(0), n, term);
+  } else {
+    lanes<R> sums[vectors] = {};
+    i64 i = add_blocks<vectors>(sums, 0, n, term);
+    lanes<R> rest[] = {merge<vectors>(sums)};
+    if constexpr (is_complex<T>) rest[0] = lanes<R>{add_lanes(rest[0])};
+    i = add_blocks<1>(rest, i, n, term);
+    return add_singly(add_lanes(rest[0]), i, n, term);
+  }
+}
+
+// The sum of (scale * |x|)^2, in double precision.
+template <class T, class Scale>
+double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
+  const auto square = [=](auto v) { return scale(v) * scale(v); };
+  if (incx == 1) {
+    const auto term = [=, x = parts(x)](auto count, i64 i) {
+      return square(load_double(count, x + i));
+    };
+    if (is_complex<T>) n *= 2;
+    lanes<double> sums[8] = {};
+    i64 i = add_blocks<8>(sums, 0, n, term);
+    i = add_blocks<1>(sums, i, n, term);
+    return add_singly(add_lanes(merge<8>(sums)), i, n, term);
+  }
+  return sum_in_blocks<4>(0.0, n, gathered<double>([=](i64 i) {
+                            if constexpr (is_complex<T>)
+                              return square(double(x[i * incx].re)) +
+                                     square(double(x[i * incx].im));
+                            else
+                              return square(double(x[i * incx]));
+                          }));
+}
+
+// The Euclidean norm. Squares of floats fit into a double; those of doubles may need a second pass.
+template <class T>
+real_of<T> nrm2(i64 n, const T* x, i64 incx) {
+  incx = std::abs(incx);
+  const double sum = sum_of_squares(n, x, incx, [](auto v) { return v; });
+  if (!is_double<T> || (sum > 1e-290 && sum < 1e300)) return real_of<T>(std::sqrt(sum));
+  const double scale = sum < 1 ? 0x1p600 : 0x1p-600;
+  return real_of<T>(std::sqrt(sum_of_squares(n, x, incx, [=](auto v) { return scale * v; })) /
+                    scale);
+}
+
+}  // namespace qvx::level1
