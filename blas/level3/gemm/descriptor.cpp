@@ -56,7 +56,7 @@ std::int32_t api_version() {
 template <class T>
 void mscale(const std::int64_t* m, const std::int64_t* n, const T* beta, T* c,
             const std::int64_t* ldc) {
-  scale(*m, *n, *beta, c, *ldc);
+  scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
 }
 
 }  // namespace

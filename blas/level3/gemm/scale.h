@@ -4,22 +4,34 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "qvx/complex.h"
+#include "view.h"
 
 namespace qvx::gemm {
 
 // A beta of zero (-0.0 too) stores +0 and reads nothing; a beta of one leaves C as it is,
 // infinities included.
 template <class T>
-void scale(std::int64_t m, std::int64_t n, T beta, T* c, std::int64_t ldc) {
+void scale(shape part, std::int64_t m, std::int64_t n, T beta, matrix_view<T> c) {
   if (beta == T(1)) return;
-  for (std::int64_t j = 0; j < n; j++) {
-    T* column = c + j * ldc;
-    if (beta == T(0))
-      std::fill_n(column, std::max<std::int64_t>(m, 0), T(0));
-    else
-      for (std::int64_t i = 0; i < m; i++) column[i] = column[i] * beta;
+  if (c.row != 1 && c.column == 1) {
+    part = transposed(part), c = c.transposed();
+    std::swap(m, n);
   }
+  const auto columns = [&](auto row) {
+    for (std::int64_t j = 0; j < n; j++) {
+      const std::int64_t first = part == shape::lower ? j : 0;
+      const std::int64_t last = part == shape::upper ? std::min(j + 1, m) : m;
+      T* column = c.at(0, j);
+      if (beta == T(0))
+        for (std::int64_t i = first; i < last; i++) column[i * row] = T(0);
+      else
+        for (std::int64_t i = first; i < last; i++) column[i * row] = column[i * row] * beta;
+    }
+  };
+  if (c.row == 1)
+    columns(std::integral_constant<std::ptrdiff_t, 1>{});
+  else
+    columns(c.row);
 }
 
 }  // namespace qvx::gemm

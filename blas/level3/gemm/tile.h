@@ -1,0 +1,138 @@
+// The register tile that all products end in: 3 vectors of A by 4 numbers of B.
+//
+// A is packed in panels one vector high: for each step of the depth the elements of one vector
+// (4 floats, 2 doubles, 2 single-complex or 1 double-complex rows). B is a strip of 4 numbers a
+// step (4 real or 2 complex columns), each repeated to fill a vector. So the inner loop is the same
+// for every type: sums[q][v] += a[v] * b[q]. Two real columns q make a complex one: the sums with
+// the real and with the imaginary parts of B.
+//
+// Every sum starts at zero and takes the products in the order of the depth, whatever the shape of
+// the tile, so that an element of a result doesn't depend on its neighbours.
+#pragma once
+
+#include <immintrin.h>
+
+#include <cstddef>
+#include <cstdint>
+#include <utility>
+
+#include "qvx/complex.h"
+
+namespace qvx::gemm {
+
+#define QVX_INLINE inline __attribute__((always_inline))
+
+// f(0), f(1) to f(N-1) with constants, so that arrays they index stay in registers.
+template <int N, class F>
+QVX_INLINE void unroll(F&& f) {
+  [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) {
+    (f(std::integral_constant<int, i>{}), ...);
+  }
+  (std::make_integer_sequence<int, N>{});
+}
+
+template <class R>
+struct vector_type {
+  using type = __m128;
+};
+template <>
+struct vector_type<double> {
+  using type = __m128d;
+};
+template <class T>
+using vector = typename vector_type<real_of<T>>::type;
+
+QVX_INLINE __m128 load(const float* from) {
+  return _mm_loadu_ps(from);
+}
+QVX_INLINE __m128d load(const double* from) {
+  return _mm_loadu_pd(from);
+}
+QVX_INLINE void store(float* to, __m128 x) {
+  _mm_storeu_ps(to, x);
+}
+QVX_INLINE void store(double* to, __m128d x) {
+  _mm_storeu_pd(to, x);
+}
+
+template <class T>
+struct tile {
+  using R = real_of<T>;
+  using V = vector<T>;
+  static constexpr int vectors = 3, numbers = 4;
+  static constexpr int height = 16 / sizeof(T);          // rows in a vector
+  static constexpr int rows = vectors * height;          // rows in a tile
+  static constexpr int columns = is_complex<T> ? 2 : 4;  // columns in a strip
+};
+
+// sum += x * y, keeping y or giving it up. Compilers spend one more register or instruction on
+// this, and the loop is at the limit of both.
+#define ADD_PRODUCT(mul, add) mul " %[x], %[p]\n" add " %[p], %[sum]"
+template <class V>
+QVX_INLINE void add_product(V& sum, V x, V y) {
+  V product;
+  if constexpr (sizeof(V{}[0]) == sizeof(float))
+    asm volatile("movaps %[y], %[p]\n" ADD_PRODUCT("mulps", "addps")
+                 : [sum] "+x"(sum), [p] "=&x"(product)
+                 : [x] "x"(x), [y] "x"(y));
+  else
+    asm volatile("movaps %[y], %[p]\n" ADD_PRODUCT("mulpd", "addpd")
+                 : [sum] "+x"(sum), [p] "=&x"(product)
+                 : [x] "x"(x), [y] "x"(y));
+}
+template <class V>
+QVX_INLINE void add_last_product(V& sum, const V& x, V y) {
+  if constexpr (sizeof(V{}[0]) == sizeof(float))
+    asm volatile(ADD_PRODUCT("mulps", "addps") : [sum] "+x"(sum), [p] "+x"(y) : [x] "m"(x));
+  else
+    asm volatile(ADD_PRODUCT("mulpd", "addpd") : [sum] "+x"(sum), [p] "+x"(y) : [x] "m"(x));
+}
+#undef ADD_PRODUCT
+
+// One step of the depth.
+template <class T, int Vectors, int Numbers>
+QVX_INLINE void accumulate_step(const vector<T>* a, std::ptrdiff_t gap, const vector<T>* b,
+                                vector<T> (&sums)[Numbers][Vectors]) {
+  constexpr int last = Vectors - 1;
+  vector<T> x[Vectors];
+  unroll<last>([&](auto v) __attribute__((always_inline)) {
+    x[v] = a[v * gap];
+    asm("" : "+x"(x[v]));
+  });
+  unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
+    vector<T> y = b[q];
+    unroll<last>([&](auto v) __attribute__((always_inline)) { add_product(sums[q][v], x[v], y); });
+    add_last_product(sums[q][last], a[last * gap], y);
+  });
+}
+
+// sums[q][v] = sum over the depth of a[v] * b[q]. `gap` counts vectors from one panel to the next.
+template <class T, int Vectors, int Numbers>
+QVX_INLINE void accumulate(std::int64_t depth, const vector<T>* a, std::ptrdiff_t gap,
+                           const vector<T>* b, vector<T> (&sums)[Numbers][Vectors]) {
+  unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
+    unroll<Vectors>([&](auto v) __attribute__((always_inline)) { sums[q][v] = vector<T>{}; });
+  });
+  constexpr int together = 4, width = tile<T>::numbers;
+  for (; depth >= together; depth -= together, a += together, b += together * width)
+    unroll<together>([&](auto l) __attribute__((always_inline)) {
+      accumulate_step<T>(a + l, gap, b + l * width, sums);
+    });
+  for (; depth > 0; depth--, a++, b += width) accumulate_step<T>(a, gap, b, sums);
+}
+
+// Rows of column j: complex ones from (re*b.re, im*b.re) and (re*b.im, im*b.im).
+template <class T, int Vectors>
+QVX_INLINE vector<T> column_sum(const vector<T> (&sums)[tile<T>::numbers][Vectors], int j, int v) {
+  if constexpr (std::is_same_v<T, cfloat>) {
+    const __m128 other = sums[2 * j + 1][v];
+    return _mm_addsub_ps(sums[2 * j][v], _mm_shuffle_ps(other, other, _MM_SHUFFLE(2, 3, 0, 1)));
+  } else if constexpr (std::is_same_v<T, cdouble>) {
+    const __m128d other = sums[2 * j + 1][v];
+    return _mm_addsub_pd(sums[2 * j][v], _mm_shuffle_pd(other, other, 1));
+  } else {
+    return sums[j][v];
+  }
+}
+
+}  // namespace qvx::gemm
