@@ -1,5 +1,6 @@
 // Descriptors: creation, settings through the table, and what a commit makes of them.
 #include "dft_support.h"
+#include "qvx/dft_dim_record.h"
 
 namespace qvx::test {
 namespace {
@@ -152,6 +153,28 @@ TEST(descriptors, a_refused_request_fails_the_commit_and_leaks_nothing) {
     }
     EXPECT_GT(request, 3);
   }
+}
+
+TEST(descriptors, dimension_records) {
+  const memory_balance balance;
+  const auto create = entry<std::int32_t(dft_dim_record**, std::int32_t, std::int32_t, std::int32_t,
+                                         const std::int64_t*)>("qvx_dft_tq9_create_descriptor_md");
+  const auto arrays = entry<std::int32_t(const dft_dim_record*)>("qvx_dft_tq9_determine_nioargs");
+  const std::int64_t lengths[] = {4, 6, 10, 2};
+  dft_dim_record* r = nullptr;
+  EXPECT_EQ(create(&r, double_precision, real_domain, 4, lengths), 6);
+  ASSERT_EQ(create(&r, double_precision, complex_domain, 3, lengths), 0);
+  EXPECT_EQ(r[2].input_stride, 24);
+  EXPECT_EQ(r[0].total_points, 240);
+  EXPECT_EQ(r[1].total_points, 24);
+  EXPECT_EQ(r[0].total_conjugate_even_points, 180);
+  EXPECT_EQ(r[2].previous_record, &r[1]);
+  EXPECT_EQ(r[2].next_record, nullptr);
+  EXPECT_EQ(arrays(r), 1);
+  r->placement = dft::out_of_place;
+  r->complex_storage = dft::split;
+  EXPECT_EQ(arrays(r), 4);
+  qvx_serv_free(r);
 }
 
 }  // namespace

@@ -61,17 +61,28 @@ inline fft_layout layout(const dft_descriptor* d) {
 }
 
 template <class R, bool Forward>
-std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
+std::int32_t transform_real(void* source, void* destination, const dft_descriptor* node,
+                            fft_layout spectrum, void* work) {
   const auto& spec = *static_cast<const fft_dft_spec<R>*>(node->real_spec);
-  const R scale = node->*fields<R>::scale[Forward];
-  const auto from = static_cast<const R*>(source);
-  const auto to = static_cast<R*>(destination);
-  if constexpr (Forward)
-    fft_dft_fwd_r<R>(spec, from, to, layout(node), scale, work);
-  else
-    fft_dft_bwd_r<R>(spec, from, to, node->backward_input_perm ? fft_layout::perm : layout(node),
-                     scale, work);
+  (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, static_cast<const R*>(source),
+                                                  static_cast<R*>(destination), spectrum,
+                                                  node->*fields<R>::scale[Forward], work);
   return success;
+}
+
+// The node's own routines. Out of place, the rows of several dimensions have only n reals in the
+// destination, so a backward transform finds its half spectrum there in the layout `perm`.
+template <class R, bool Forward>
+std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
+  const bool permuted = !Forward && node->backward_input_perm;
+  return transform_real<R, Forward>(source, destination, node,
+                                    permuted ? fft_layout::perm : layout(node), work);
+}
+
+// Backward from the layout that the user sees.
+template <class R>
+std::int32_t stored_line(void* source, void* destination, dft_descriptor* node, void* work) {
+  return transform_real<R, false>(source, destination, node, layout(node), work);
 }
 
 }  // namespace qvx::dft

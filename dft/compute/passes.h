@@ -70,13 +70,17 @@ struct axes {
   axis& operator[](int k) { return list[k]; }
   const axis& operator[](int k) const { return list[k]; }
 
-  // The same inside the destination.
-  axes in_destination() const {
-    axes inside;
-    inside.rank = rank;
+  // The same inside the destination, or inside the source.
+  axes in_destination() const { return inside(&axis::out); }
+  axes in_source() const { return inside(&axis::in); }
+
+ private:
+  axes inside(std::int64_t axis::*step) const {
+    axes a;
+    a.rank = rank;
     for (int k = 0; k < rank; k++)
-      inside[k] = {list[k].length, list[k].out, list[k].out, list[k].node};
-    return inside;
+      a[k] = {list[k].length, list[k].*step, list[k].*step, list[k].node};
+    return a;
   }
 };
 

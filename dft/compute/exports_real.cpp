@@ -1,0 +1,214 @@
+// The real transforms by name: whole batches, planes, and the slices that threads take.
+#include "dft/compute/half_spectrum.h"
+#include "dft/compute/packed.h"
+#include "qvx/export.h"
+
+namespace qvx::dft {
+namespace {
+
+using integer = const std::int64_t*;
+
+template <class R, bool Forward>
+std::int32_t packed_out(dft_descriptor* d, R* input, R* output, std::int64_t count, void* work) {
+  return transform_packed(d, Forward, false, count, input, output, work);
+}
+
+template <class R, bool Forward>
+std::int32_t packed_in_place(dft_descriptor* d, R* data, std::int64_t count, void* work) {
+  return transform_packed(d, Forward, true, count, data, data, work);
+}
+
+template <class R, bool Forward>
+std::int32_t half_out(dft_descriptor* d, R* input, R* output, std::int64_t count, void* work) {
+  return transform_half_spectrum(d, Forward, count, input, output, work);
+}
+
+template <class R, bool Forward>
+std::int32_t half_in_place(dft_descriptor* d, R* input, R* output, std::int64_t count, void* work) {
+  return transform_half_spectrum_in_place(d, Forward, count, input, output, work);
+}
+
+template <class R, bool Forward>
+std::int32_t packed_2d(R* from, R* to, integer in_1, integer in_2, integer out_1, integer out_2,
+                       dft_descriptor* root, void* work) {
+  const packed_plane<R> plane{root, work};
+  const steps in = {*in_1, *in_2}, out = {*out_1, *out_2};
+  return Forward ? plane.forward(from, in, to, out) : plane.backward(from, in, to, out);
+}
+
+// One plane with a half spectrum.
+template <class R, bool Forward>
+std::int32_t half_plane(const axes& all, R* from, R* to, void* work) {
+  axes a = all;
+  a.rank = 2;
+  return Forward ? to_half_spectrum(a, single, from, to, work)
+                 : from_half_spectrum(a, from, to, work);
+}
+
+template <class R, bool Forward>
+std::int32_t half_2d(R* from, R* to, integer in_1, integer in_2, integer out_1, integer out_2,
+                     dft_descriptor* root, void* work) {
+  constexpr int in = Forward ? 1 : 2, out = 3 - in;
+  axes a;
+  a[0] = {root->length, in * *in_1, out * *out_1, root};
+  a[1] = {root->next_node->length, in * *in_2, out * *out_2, root->next_node};
+  return half_plane<R, Forward>(a, from, to, work);
+}
+
+// Rows of a share in place: `from` values of each go in and `to` come out.
+enum class row { reals, spectrum };
+
+template <class R, row From, row To>
+void rows(R* data, integer stride, integer distance, integer count, dft_line_routine* routine,
+          dft_descriptor* node, std::int32_t* status, void* work) {
+  const auto values = [&](row side) {
+    return side == row::reals ? node->length : packed_places(layout(node), node->length).reals;
+  };
+  const real_lines<R> lines = {data, *stride, *distance};
+  *status = transform_lines(routine, node, lines, values(From), lines, values(To), *count, work);
+}
+
+// Columns of a share. A complex column of packed data takes two columns of reals.
+template <class R>
+fft_lines<R> packed_columns(R* data, std::int64_t column, std::int64_t row) {
+  return {data, data + column, row, 2 * column};
+}
+
+template <class R>
+void packed_columns_in_place(R* data, integer column, integer row, integer count,
+                             dft_line_routine* routine, dft_descriptor* root, std::int32_t* status,
+                             void* work) {
+  const auto lines = packed_columns(data, *column, *row);
+  *status = transform_lines<R>(routine, root->next_node, lines, lines, *count, work);
+}
+
+template <class R>
+void packed_columns_out(R* from, R* to, integer count, dft_line_routine* routine,
+                        dft_descriptor* root, std::int32_t* status, void* work) {
+  dft_descriptor* const next = root->next_node;
+  *status = transform_lines<R>(
+      routine, next, packed_columns(from, root->input_stride, next->input_stride),
+      packed_columns(to, root->output_stride, next->output_stride), *count, work);
+}
+
+template <class R>
+void complex_columns(complex<R>* data, integer column, integer row, integer count,
+                     dft_line_routine* routine, dft_descriptor* root, std::int32_t* status,
+                     void* work) {
+  const auto lines = fft_values(data, *row, *column);
+  *status = transform_lines<R>(routine, root->next_node, lines, lines, *count, work);
+}
+
+// Backward, the columns of a half spectrum go to the rows in between, which are packed.
+template <class R>
+void half_columns_out(complex<R>* from, R* to, integer count, dft_line_routine* routine,
+                      dft_descriptor* root, std::int32_t* status, void* work) {
+  dft_descriptor* const next = root->next_node;
+  *status = transform_lines<R>(
+      routine, next, fft_values(from, next->input_stride, root->input_stride),
+      packed_columns(to, root->output_stride, next->output_stride), *count, work);
+}
+
+template <class R>
+void rows_to_half(R* from, R* to, integer in_1, integer in_2, integer out_1, integer out_2,
+                  integer count, dft_line_routine* routine, dft_descriptor* root,
+                  std::int32_t* status, void* work) {
+  axes a;
+  a.rank = 2;
+  a[0] = {root->length, *in_1, 2 * *out_1, root};
+  a[1] = {*count, *in_2, 2 * *out_2, root->next_node};
+  *status = rows_to_spectra(a, single, routine, from, to, work);
+}
+
+// Shares of several dimensions: `count` indices of the last one or, for its own lines, of the one
+// before.
+axes share(axes a, int k, std::int64_t count) {
+  a[k == a.rank - 1 ? k - 1 : a.rank - 1].length = count;
+  return a;
+}
+
+// Between the backward passes the complex values lie densely, or in place under their rows.
+axes half_in_between(dft_descriptor* root) {
+  const axes a = half_spectrum_axes(root, false);
+  return root->placement == in_place && rows_coincide(a, single, nullptr, nullptr)
+             ? a.in_source()
+             : dense_half(a, a).into;
+}
+
+template <class R>
+std::int32_t share_planes_to_half(R* from, R* to, integer count, void*, void*, dft_descriptor* root,
+                                  void* work) {
+  const axes a = share(half_spectrum_axes(root, true), 0, *count);
+  return each_plane(a, [&](std::int64_t in, std::int64_t out) {
+    return half_plane<R, true>(a, from + in, to + out, work);
+  });
+}
+
+template <class R>
+std::int32_t share_planes_from_half(R* from, R* to, integer count, dft_descriptor* root, void*,
+                                    void* work) {
+  axes a = share(half_spectrum_axes(root, false), 0, *count);
+  const axes between = half_in_between(root);
+  for (int k = 0; k < a.rank; k++) a[k].in = between[k].out;
+  return each_plane(a, [&](std::int64_t in, std::int64_t out) {
+    return half_plane<R, false>(a, from + in, to + out, work);
+  });
+}
+
+template <class R>
+std::int32_t share_lines_forward(R* data, integer count, integer dimension, dft_descriptor* root,
+                                 dft_line_routine* routine, dft_descriptor*, void* work) {
+  const int k = int(*dimension);
+  const axes a = share(with_half_rows(half_spectrum_axes(root, true)), k, *count);
+  return inner_passes<R>(a, single, interleaved_values<R>(data), work)(k, a.rank, 0, routine);
+}
+
+template <class R>
+std::int32_t share_lines_backward(R* from, R* to, integer count, integer dimension,
+                                  dft_line_routine* routine, dft_descriptor* root, dft_descriptor*,
+                                  void* work) {
+  const int k = int(*dimension);
+  axes a = share(with_half_rows(half_spectrum_axes(root, false)), k, *count);
+  const axes between = half_in_between(root);
+  for (int i = 0; i < a.rank; i++) a[i].out = between[i].out;
+  return pass(a, k, a.rank, single, routine, interleaved_values<R>(from), interleaved_values<R>(to),
+              work);
+}
+
+}  // namespace
+}  // namespace qvx::dft
+
+using namespace qvx::dft;
+
+// Names carry the letters of the source and the destination: d or s for packed data, dz or sc for a
+// half spectrum.
+#define NAME(name, ...) QVX_EXPORT(qvx_dft_tq9_##name, __VA_ARGS__)
+#define REAL(d, z, R)                                      \
+  NAME(x##d##forward, &packed_in_place<R, true>)           \
+  NAME(x##d##backward, &packed_in_place<R, false>)         \
+  NAME(x##d##forward_out, &packed_out<R, true>)            \
+  NAME(x##d##backward_out, &packed_out<R, false>)          \
+  NAME(x##d##z##dft2d, &packed_2d<R, true>)                \
+  NAME(x##z##d##dft2d, &packed_2d<R, false>)               \
+  NAME(d##z##2_c_dft, &rows<R, row::reals, row::spectrum>) \
+  NAME(z##d##2_c_dft, &rows<R, row::spectrum, row::reals>) \
+  NAME(d##z##2_r_dft, &packed_columns_in_place<R>)         \
+  NAME(z##d##2_r_dft, &packed_columns_in_place<R>)         \
+  NAME(z##d##2_r_out_dft, &packed_columns_out<R>)          \
+                                                           \
+  NAME(x##d##z##forward, &half_in_place<R, true>)          \
+  NAME(x##z##d##backward, &half_in_place<R, false>)        \
+  NAME(x##d##z##forward_out, &half_out<R, true>)           \
+  NAME(x##z##d##backward_out, &half_out<R, false>)         \
+  NAME(x##d##z##z##dft2d, &half_2d<R, true>)               \
+  NAME(x##z##z##d##dft2d, &half_2d<R, false>)              \
+  NAME(d##d##z##2_c_out_dft, &rows_to_half<R>)             \
+  NAME(z##z##d##2_c_dft, &rows<R, row::reals, row::reals>) \
+  NAME(z##2_r_dft, &complex_columns<R>)                    \
+  NAME(z##z##d##2_r_out_dft, &half_columns_out<R>)         \
+  NAME(d##d##z##2_nd_out_par, &share_planes_to_half<R>)    \
+  NAME(z##z##d##2_nd_out_par, &share_planes_from_half<R>)  \
+  NAME(d##d##z##1_nd_out_par, &share_lines_forward<R>)     \
+  NAME(z##z##d##1_nd_out_par, &share_lines_backward<R>)
+REAL(d, z, double)
+REAL(s, c, float)

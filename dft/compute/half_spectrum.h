@@ -1,0 +1,205 @@
+// Real transforms whose spectrum is the complex half: rows of n reals and of n / 2 + 1 complex
+// values. Along the further dimensions all is complex.
+#pragma once
+
+#include "dft/compute/complex.h"
+
+namespace qvx::dft {
+
+// Steps of the real and the complex side. Forward the reals are the source.
+inline axes half_spectrum_axes(dft_descriptor* d, bool forward) {
+  axes a;
+  for (dft_descriptor* node = d; node; node = node->next_node)
+    a[a.rank++] = {node->length, (forward ? 1 : 2) * node->input_stride,
+                   (forward ? 2 : 1) * node->output_stride, node};
+  return a;
+}
+
+inline loop half_spectrum_batch(const dft_descriptor* d, bool forward, std::int64_t count) {
+  return {count, (forward ? 1 : 2) * d->input_distance, (forward ? 2 : 1) * d->output_distance};
+}
+
+// The complex side has fewer columns.
+inline axes with_half_rows(axes a) {
+  a[0].length = a[0].node->length / 2 + 1;
+  return a;
+}
+
+// The rows of one plane, or of a transform of one dimension.
+template <class R>
+std::int32_t rows_to_spectra(const axes& a, const loop& batch, dft_line_routine* routine, R* from,
+                             R* to, void* work) {
+  const axis& row = a[0];
+  const std::int64_t n = row.node->length;
+  return along(
+      a, 0, std::min(a.rank, 2), batch, [&](std::int64_t in, std::int64_t out, const loop& rows) {
+        const real_lines<R> reals = {from + in, row.in, rows.in};
+        const fft_lines<R> half = {to + out, to + out + 1, row.out, rows.out};
+        return transform_lines(routine, row.node, reals, n, half, n / 2 + 1, rows.count, work);
+      });
+}
+
+template <class R>
+std::int32_t spectra_to_rows(const axes& a, const loop& batch, R* from, R* to, void* work) {
+  const axis& row = a[0];
+  const std::int64_t n = row.node->length;
+  return along(a, 0, std::min(a.rank, 2), batch,
+               [&](std::int64_t in, std::int64_t out, const loop& rows) {
+                 const fft_lines<R> half = {from + in, from + in + 1, row.in, rows.in};
+                 const real_lines<R> reals = {to + out, row.out, rows.out};
+                 return transform_lines(&stored_line<R>, row.node, half, n / 2 + 1, reals, n,
+                                        rows.count, work);
+               });
+}
+
+template <class R>
+std::int32_t to_half_spectrum(const axes& a, const loop& batch, R* from, R* to, void* work) {
+  const inner_passes<R> inner(with_half_rows(a), batch, interleaved_values<R>(to), work);
+  return by_planes(
+      a,
+      [&](std::int64_t in, std::int64_t out) {
+        const auto routine = a[0].node->*fields<R>::real_line[true];
+        return rows_to_spectra(a, batch, routine, from + in, to + out, work);
+      },
+      [&](int k, int end, std::int64_t out) {
+        return inner(k, end, out, a[k].node->*fields<R>::complex_line[true]);
+      });
+}
+
+// Backward, the complex passes come first and need a place of their own. `half` is the destination
+// of `spectrum` and the source of `rows`; it may be the place of the input.
+template <class R>
+std::int32_t from_half_spectrum(const axes& spectrum, const axes& rows, R* from, R* half, R* to,
+                                void* work) {
+  const auto routine = [&](int k) { return rows[k].node->*fields<R>::complex_line[false]; };
+  const auto place = interleaved_values<R>(half);
+  const axes complex_side = with_half_rows(spectrum);
+  const inner_passes<R> inner(complex_side, single, place, work);
+  const auto along_dimension = [&](int k, int end, std::int64_t offset) {
+    if (from == half || k < rows.rank - 1) return inner(k, end, offset, routine(k));
+    return pass(complex_side, k, end, single, routine(k), interleaved_values<R>(from), place, work);
+  };
+  for (int k = rows.rank - 1; k >= 2; k--)
+    if (const auto status = along_dimension(k, rows.rank, 0)) return status;
+  return each_plane(rows, [&](std::int64_t in, std::int64_t out) {
+    if (const auto status = along_dimension(1, 2, in)) return status;
+    return spectra_to_rows(rows, single, half + in, to + out, work);
+  });
+}
+
+// A dense array of complex rows: the steps into it and out of it.
+struct dense_half {
+  axes into, out_of;
+  std::int64_t reals = 2;
+
+  dense_half(const axes& source, const axes& destination) : into(source), out_of(destination) {
+    for (int k = 0; k < into.rank; k++) {
+      into[k].out = out_of[k].in = reals;
+      reals *= k == 0 ? into[0].node->length / 2 + 1 : into[k].length;
+    }
+  }
+};
+
+// In place, every row of reals can lie exactly under its spectrum.
+inline bool rows_coincide(const axes& a, const loop& batch, const void* from, const void* to) {
+  bool same = from == to && a[0].in > 0 && a[0].in * a[0].out == 2 &&
+              (batch.count < 2 || batch.in == batch.out);
+  for (int k = 1; k < a.rank; k++) same &= a[k].in == a[k].out;
+  return same;
+}
+
+template <class R>
+std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
+  if (a.rank == 1) return spectra_to_rows(a, single, from, to, work);
+  if (rows_coincide(a, single, from, to))
+    return from_half_spectrum(a.in_source(), a, from, from, to, work);
+  const dense_half dense(a, a);
+  const buffer<R> half(dense.reals);
+  if (!half) return no_memory;
+  return from_half_spectrum(dense.into, dense.out_of, from, half.get(), to, work);
+}
+
+// Source and destination don't overlap, or their rows coincide.
+template <class R>
+std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, std::int64_t count, R* from,
+                                     R* to, void* work) {
+  const axes a = half_spectrum_axes(d, forward);
+  const loop batch = half_spectrum_batch(d, forward, count);
+  if (!forward && a.rank == 1) return spectra_to_rows(a, batch, from, to, work);
+  if (forward)
+    return each_transform(a, batch, [&](std::int64_t in, std::int64_t out, const loop& inside) {
+      return to_half_spectrum(a, inside, from + in, to + out, work);
+    });
+  for (std::int64_t t = 0; t < count; t++)
+    if (const auto status = from_half_spectrum(a, from + t * batch.in, to + t * batch.out, work))
+      return status;
+  return success;
+}
+
+// Copies complex points.
+template <class R>
+void copy_points(const axes& a, const loop& batch, const R* from, R* to) {
+  nest points;
+  for (int k = 0; k < a.rank; k++) points.add({a[k].length, a[k].in, a[k].out});
+  points.add(batch);
+  points.each([&](std::int64_t in, std::int64_t out) {
+    to[out] = from[in];
+    to[out + 1] = from[in + 1];
+    return success;
+  });
+}
+
+// Whether the transforms can be done one after the other: no output reaches a later input.
+template <class R>
+bool one_after_the_other(const axes& a, bool forward, const loop& batch, const R* from,
+                         const R* to) {
+  std::int64_t lowest_input = 0, highest_output = forward ? 1 : 0;
+  for (int k = 0; k < a.rank; k++) {
+    const std::int64_t n = a[k].node->length, half = k == 0 ? n / 2 + 1 : n;
+    lowest_input += std::min<std::int64_t>(0, ((forward ? n : half) - 1) * a[k].in);
+    highest_output += std::max<std::int64_t>(0, ((forward ? half : n) - 1) * a[k].out);
+  }
+  const auto clear = [&](std::int64_t t) {
+    return to + t * batch.out + highest_output < from + (t + 1) * batch.in + lowest_input;
+  };
+  return batch.count < 2 || (batch.in > 0 && clear(0) && clear(batch.count - 2));
+}
+
+// Both sides in one array, which the descriptor's strides may lay out in any way. Unless the rows
+// coincide, the complex side goes through a place of its own: for one transform or, where outputs
+// reach later inputs, for the whole batch.
+template <class R>
+std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, std::int64_t count,
+                                              R* from, R* to, void* work) {
+  const axes a = half_spectrum_axes(d, forward);
+  const loop batch = half_spectrum_batch(d, forward, count);
+  if (rows_coincide(a, batch, from, to))
+    return transform_half_spectrum(d, forward, count, from, to, work);
+
+  const std::int64_t chunk = one_after_the_other(a, forward, batch, from, to) ? 1 : count;
+  const dense_half dense(a, a);
+  const buffer<R> half(chunk * dense.reals);
+  if (!half) return no_memory;
+  for (std::int64_t first = 0; first < count; first += chunk) {
+    R* const input = from + first * batch.in;
+    R* const output = to + first * batch.out;
+    if (!forward)
+      copy_points(with_half_rows(dense.into), {chunk, batch.in, dense.reals}, input, half.get());
+    for (std::int64_t t = 0; t < chunk; t++) {
+      R* const place = half.get() + t * dense.reals;
+      const auto status =
+          !forward && a.rank == 1
+              ? spectra_to_rows(dense.out_of, single, place, output + t * batch.out, work)
+          : forward ? to_half_spectrum(dense.into, single, input + t * batch.in, place, work)
+                    : from_half_spectrum(dense.into, dense.out_of, place, place,
+                                         output + t * batch.out, work);
+      if (status) return status;
+    }
+    if (forward)
+      copy_points(with_half_rows(dense.out_of), {chunk, dense.reals, batch.out}, half.get(),
+                  output);
+  }
+  return success;
+}
+
+}  // namespace qvx::dft
