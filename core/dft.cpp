@@ -1,4 +1,4 @@
-// The core's side of transforms: creating descriptors, building the nodes of a commit, threads.
+// The core's side of transforms: creating descriptors and building the nodes of a commit.
 #include "dft.h"
 
 #include <algorithm>
@@ -10,16 +10,11 @@
 namespace qvx::core {
 namespace {
 
-template <class Signature>
-Signature* entry(const std::string& name) {
-  return reinterpret_cast<Signature*>(find_entry(("qvx_dft_tq9_" + name).c_str()));
-}
-
 // The first dimension's node is the descriptor itself.
 std::int32_t build_chain(dft_descriptor* root) {
   static const auto create_node =
-      entry<std::int32_t(dft_descriptor**, std::int32_t, std::int32_t, std::int32_t,
-                         const std::int64_t*)>("dfti_create_node");
+      dft_entry<std::int32_t(dft_descriptor**, std::int32_t, std::int32_t, std::int32_t,
+                             const std::int64_t*)>("dfti_create_node");
   const dft_dim* dims = root->committed_dims.records;
   root->total_points = root->total_conjugate_even_points = 1;
   root->buffer_length = 0;
@@ -46,21 +41,24 @@ std::int32_t build_chain(dft_descriptor* root) {
 
 std::int32_t commit_node(dft_descriptor* root, const char* kind) {
   if (const auto status = build_chain(root)) return status;
-  return entry<std::int32_t(dft_descriptor*)>(std::string("commit_descriptor_core_") + kind)(root);
+  return dft_entry<std::int32_t(dft_descriptor*)>(std::string("commit_descriptor_core_") +
+                                                  kind)(root);
 }
 
 void fill(dft_service_hooks& hooks) {
-  hooks.limits_apply = [](const dft_descriptor*) { return 1; };
-  hooks.default_threads = [](const dft_descriptor*) { return transform_threads(); };
+  hooks.limits_apply = [](const dft_descriptor*) {
+    return std::int32_t(transform_threads().fewer_for_small);
+  };
+  hooks.default_threads = [](const dft_descriptor*) { return transform_threads().most; };
   hooks.small_data_threads = [](const dft_descriptor*) { return 1; };
   hooks.single_thread = [](const dft_descriptor*) { return 0; };
 }
 
 }  // namespace
 
-std::int32_t& transform_threads() {
-  static std::int32_t threads = 1;
-  return threads;
+thread_settings& transform_threads() {
+  static thread_settings settings;
+  return settings;
 }
 
 std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
@@ -68,9 +66,9 @@ std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision, s
   const std::string kind = {precision == dft::double_precision ? 'd' : 's',
                             domain == dft::complex_domain ? 'c' : 'r'};
   const auto status =
-      rank == 1 ? entry<std::int32_t(dft_descriptor**, std::int64_t)>("dfti_create_" + kind + "1d")(
-                      handle, lengths[0])
-                : entry<std::int32_t(dft_descriptor**, std::int32_t, const std::int64_t*)>(
+      rank == 1 ? dft_entry<std::int32_t(dft_descriptor**, std::int64_t)>("dfti_create_" + kind +
+                                                                          "1d")(handle, lengths[0])
+                : dft_entry<std::int32_t(dft_descriptor**, std::int32_t, const std::int64_t*)>(
                       "dfti_create_" + kind + "md")(handle, rank, lengths);
   if (!status) fill(*(*handle)->service_hooks);
   return status;
@@ -94,25 +92,3 @@ std::int32_t qvx_serv_get_version_string_c(char* text, std::int32_t size) {
   std::strncpy(text, "qvx_core stand-in", std::size_t(size));
   return 0;
 }
-
-// One thread does it all.
-#define IN_PLACE(direction, letters, ...)                                                    \
-  std::int32_t qvx_dft_compute_##direction##_##letters##_par(dft_descriptor** d, void* data, \
-                                                             void* work) {                   \
-    static const auto run =                                                                  \
-        core::entry<std::int32_t(dft_descriptor*, void*, std::int64_t, void*)>(              \
-            "x" #letters #direction);                                                        \
-    return run(*d, data, (*d)->number_of_transforms, work);                                  \
-  }
-#define TWO_VIEWS(direction, letters, out)                                                         \
-  std::int32_t qvx_dft_compute_##direction##_##letters##out##_par(dft_descriptor** d, void* input, \
-                                                                  void* output, void* work) {      \
-    static const auto run =                                                                        \
-        core::entry<std::int32_t(dft_descriptor*, void*, void*, std::int64_t, void*)>(             \
-            "x" #letters #direction #out);                                                         \
-    return run(*d, input, output, (*d)->number_of_transforms, work);                               \
-  }
-QVX_DFT_PACKED(IN_PLACE)
-QVX_DFT_PACKED(TWO_VIEWS, _out)
-QVX_DFT_HALF(TWO_VIEWS, )
-QVX_DFT_HALF(TWO_VIEWS, _out)

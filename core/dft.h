@@ -6,12 +6,21 @@
 
 namespace qvx::core {
 
-// How many threads transforms may use. Tests change it.
-QVX_CORE_API std::int32_t& transform_threads();
+// How many threads transforms may use, and whether small ones get fewer. Tests change it.
+struct thread_settings {
+  std::int32_t most = 1;
+  bool fewer_for_small = true;
+};
+QVX_CORE_API thread_settings& transform_threads();
 
 // A new descriptor from the library's constructor of the kind, dimensions listed fastest first.
 QVX_CORE_API std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision,
                                            std::int32_t domain, std::int32_t rank,
                                            const std::int64_t* lengths);
+
+template <class Signature>
+Signature* dft_entry(const std::string& name) {
+  return reinterpret_cast<Signature*>(find_entry(("qvx_dft_tq9_" + name).c_str()));
+}
 
 }  // namespace qvx::core

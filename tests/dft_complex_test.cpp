@@ -33,11 +33,14 @@ std::vector<R> expected(const transform_settings& s, bool forward, const R* re, 
 }
 
 template <class R>
-void check(const transform_settings& s, bool forward) {
-  SCOPED_TRACE(testing::Message() << s << (forward ? " forward" : " backward"));
+void check(const transform_settings& s, bool forward, int threads) {
+  SCOPED_TRACE(testing::Message() << s << (forward ? " forward" : " backward") << " threads "
+                                  << threads);
   const memory_balance balance;
   transform d(precision_of<R>, dft::complex_domain, s);
+  if (threads > 1) core::transform_threads() = {threads, false};
   ASSERT_EQ(d.commit(), 0);
+  core::transform_threads() = {};
 
   const bool same = s.placement == dft::in_place, parts = s.complex_storage == dft::split;
   const std::int64_t unit = parts ? 1 : 2;
@@ -72,7 +75,8 @@ void check_all(transform_settings s) {
       for (const auto storage : {dft::interleaved, dft::split}) {
         s.placement = placement;
         s.complex_storage = storage;
-        check<R>(s, forward);
+        check<R>(s, forward, 1);
+        check<R>(s, forward, 3);
       }
 }
 

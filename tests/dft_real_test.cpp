@@ -87,11 +87,14 @@ struct sides {
 };
 
 template <class R>
-void check(const transform_settings& s, bool forward) {
-  SCOPED_TRACE(testing::Message() << s << (forward ? " forward" : " backward"));
+void check(const transform_settings& s, bool forward, int threads) {
+  SCOPED_TRACE(testing::Message() << s << (forward ? " forward" : " backward") << " threads "
+                                  << threads);
   const memory_balance balance;
   transform d(precision_of<R>, dft::real_domain, s);
+  if (threads > 1) core::transform_threads() = {threads, false};
   ASSERT_EQ(d.commit(), 0);
+  core::transform_threads() = {};
 
   const bool same = s.placement == dft::in_place;
   const sides all(s, forward);
@@ -145,12 +148,14 @@ void check(const transform_settings& s, bool forward) {
 
 template <class R>
 void check_both(const transform_settings& s) {
-  check<R>(s, true);
   // Backward the sides change places.
   transform_settings back = s;
   std::swap(back.in, back.out);
   std::swap(back.in_distance, back.out_distance);
-  check<R>(back, false);
+  for (const int threads : {1, 3}) {
+    check<R>(s, true, threads);
+    check<R>(back, false, threads);
+  }
 }
 
 TYPED_TEST(real_transforms, one_dimension) {
