@@ -9,10 +9,10 @@
 namespace qvx::gemm {
 
 // A beta of zero (-0.0 too) stores +0 and reads nothing; a beta of one leaves C as it is,
-// infinities included.
-template <class T>
-void scale(shape part, std::int64_t m, std::int64_t n, T beta, matrix_view<T> c) {
-  if (beta == T(1)) return;
+// infinities included. A complex C may have a real beta.
+template <class T, class Beta>
+void scale(shape part, std::int64_t m, std::int64_t n, Beta beta, matrix_view<T> c) {
+  if (beta == Beta(1)) return;
   if (c.row != 1 && c.column == 1) {
     part = transposed(part), c = c.transposed();
     std::swap(m, n);
@@ -22,7 +22,7 @@ void scale(shape part, std::int64_t m, std::int64_t n, T beta, matrix_view<T> c)
       const std::int64_t first = part == shape::lower ? j : 0;
       const std::int64_t last = part == shape::upper ? std::min(j + 1, m) : m;
       T* column = c.at(0, j);
-      if (beta == T(0))
+      if (beta == Beta(0))
         for (std::int64_t i = first; i < last; i++) column[i * row] = T(0);
       else
         for (std::int64_t i = first; i < last; i++) column[i * row] = column[i * row] * beta;
