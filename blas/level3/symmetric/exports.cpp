@@ -1,0 +1,32 @@
+#include "blas/level1/by_address.h"
+#include "order_4.h"
+#include "qvx/export.h"
+#include "symmetric_a.h"
+#include "triangle_of_c.h"
+
+using namespace qvx;
+using namespace qvx::level3;
+
+#define LEVEL3(name, ...) QVX_EXPORT(qvx_blas_tq9_##name, &by_address<&__VA_ARGS__>::call)
+
+#define ALL_TYPES(p, T)                  \
+  LEVEL3(x##p##gemmt, gemmt<T>)          \
+  LEVEL3(x##p##syrk, rank_k<false, T>)   \
+  LEVEL3(p##syrk_pst, rank_k<false, T>)  \
+  LEVEL3(x##p##syr2k, rank_2k<false, T>) \
+  LEVEL3(x##p##symm, multiply_symmetric<false, T>)
+ALL_TYPES(s, float)
+ALL_TYPES(d, double)
+ALL_TYPES(c, cfloat)
+ALL_TYPES(z, cdouble)
+
+LEVEL3(ssyrk_4k, rank_k_of_order_4<float>)
+LEVEL3(dsyrk_4k, rank_k_of_order_4<double>)
+
+#define COMPLEX_TYPES(p, T)             \
+  LEVEL3(x##p##herk, rank_k<true, T>)   \
+  LEVEL3(p##herk_pst, rank_k<true, T>)  \
+  LEVEL3(x##p##her2k, rank_2k<true, T>) \
+  LEVEL3(x##p##hemm, multiply_symmetric<true, T>)
+COMPLEX_TYPES(c, cfloat)
+COMPLEX_TYPES(z, cdouble)

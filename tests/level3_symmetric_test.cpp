@@ -1,0 +1,296 @@
+// Products into one triangle of C, and products with a symmetric or Hermitian A.
+#include "level3.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class T>
+class Symmetric : public testing::Test {};
+TYPED_TEST_SUITE(Symmetric, all_types);
+
+enum class form { general, rank_k, rank_2k };
+
+struct routine {
+  std::string name;
+  form terms;
+  bool hermitian;
+};
+
+template <class T>
+std::vector<routine> triangle_routines() {
+  const std::string plain = std::string("qvx_blas_tq9_") + letter<T>, x = "qvx_blas_tq9_x";
+  const std::string driver = x + letter<T>;
+  std::vector<routine> all = {{driver + "gemmt", form::general, false},
+                              {driver + "syrk", form::rank_k, false},
+                              {plain + "syrk_pst", form::rank_k, false},
+                              {driver + "syr2k", form::rank_2k, false}};
+  if constexpr (is_complex<T>) {
+    all.push_back({driver + "herk", form::rank_k, true});
+    all.push_back({plain + "herk_pst", form::rank_k, true});
+    all.push_back({driver + "her2k", form::rank_2k, true});
+  } else {
+    all.push_back({plain + "syrk_4k", form::rank_k, false});
+  }
+  return all;
+}
+
+// One call of any of them; the scalars are real where the routine takes real ones.
+template <class T>
+struct triangle_call {
+  const routine& which;
+  char uplo, transa, transb;
+  i64 n, k;
+
+  void operator()(cdouble alpha, const std::vector<T>& a, i64 lda, const std::vector<T>& b, i64 ldb,
+                  cdouble beta, T* c, i64 ldc) const {
+    struct scalar {
+      T full;
+      real_of<T> real;
+    };
+    const scalar first{narrow<T>(alpha), real_of<T>(alpha.re)};
+    const scalar second{narrow<T>(beta), real_of<T>(beta.re)};
+    const void* const alpha_given =
+        which.hermitian && which.terms == form::rank_k ? (const void*)&first.real : &first.full;
+    const void* const beta_given = which.hermitian ? (const void*)&second.real : &second.full;
+    if (which.terms == form::general)
+      EXPECT_EQ(
+          entry<int(const char*, const char*, const char*, const i64*, const i64*, const void*,
+                    const T*, const i64*, const T*, const i64*, const void*, T*, const i64*)>(
+              which.name)(&uplo, &transa, &transb, &n, &k, alpha_given, a.data(), &lda, b.data(),
+                          &ldb, beta_given, c, &ldc),
+          0);
+    else if (which.terms == form::rank_k)
+      entry<void(const char*, const char*, const i64*, const i64*, const void*, const T*,
+                 const i64*, const void*, T*, const i64*)>(which.name)(
+          &uplo, &transa, &n, &k, alpha_given, a.data(), &lda, beta_given, c, &ldc);
+    else
+      entry<void(const char*, const char*, const i64*, const i64*, const void*, const T*,
+                 const i64*, const T*, const i64*, const void*, T*, const i64*)>(which.name)(
+          &uplo, &transa, &n, &k, alpha_given, a.data(), &lda, b.data(), &ldb, beta_given, c, &ldc);
+  }
+};
+
+// The product without alpha and, for rank-2k updates, the second term's.
+struct terms {
+  dense first, second;
+};
+
+terms oracle(const routine& which, char transa, char transb, const dense& a, const dense& b) {
+  const char flip = which.hermitian ? 'C' : 'T';
+  if (which.terms != form::general && transa != 'N') transa = flip;
+  const dense left = applied(transa, a);
+  if (which.terms == form::general) return {product(left, applied(transb, b)), dense(0, 0)};
+  if (which.terms == form::rank_k) return {product(left, applied(flip, left)), dense(0, 0)};
+  const dense right = applied(transa, b);
+  return {product(left, applied(flip, right)), product(right, applied(flip, left))};
+}
+
+template <class T>
+void check_triangle(const routine& which, char transa, char transb, i64 n, i64 k) {
+  const auto operand = [&](char trans, unsigned seed, bool tall) {
+    return trans == 'N' ? random_dense<T>(tall ? n : k, tall ? k : n, seed)
+                        : random_dense<T>(tall ? k : n, tall ? n : k, seed);
+  };
+  const bool general = which.terms == form::general;
+  const dense a = operand(transa, 1, true), b = operand(general ? transb : transa, 2, !general);
+  const i64 lda = a.rows + 3, ldb = b.rows + 1, ldc = n + 2;
+  const std::vector<T> a_given = stored<T>(a, 3), b_given = stored<T>(b, 1);
+  const terms expected = oracle(which, transa, transb, a, b);
+
+  const cdouble some = {2, which.hermitian && which.terms == form::rank_k ? 0.0 : 1.0};
+  const cdouble other = {-3, which.hermitian ? 0.0 : -2.0};
+  const cdouble scalars[][2] = {{1, 1}, {0, 0}, {0, 1}, {some, 0}, {some, other}, {0, other}};
+  for (const auto& [alpha, beta] : scalars)
+    for (const char uplo : {'U', 'l'}) {
+      SCOPED_TRACE(testing::Message() << which.name << " " << uplo << transa << transb << " " << n
+                                      << " " << k << " " << alpha.re << " " << beta.re);
+      const dense old = random_dense<T>(n, n, 3);
+      std::vector<T> before = stored<T>(old, 2);
+      for (i64 j = 0; j < n; j++)
+        for (i64 i = 0; i < n; i++)
+          if (beta == cdouble(0) || !in_triangle(uplo, i, j))
+            before[std::size_t(i + j * ldc)] = nan_value<T>();
+      guarded<T> c(before);
+      triangle_call<T>{which, uplo, transa, transb, n, k}(alpha, a_given, lda, b_given, ldb, beta,
+                                                          c.data(), ldc);
+      const bool untouched = beta == cdouble(1) && (alpha == cdouble(0) || k == 0);
+      i64 wrong = 0;
+      for (i64 j = 0; j < n; j++)
+        for (i64 i = 0; i < ldc; i++) {
+          const T now = c[i + j * ldc];
+          if (untouched || i >= n || !in_triangle(uplo, i, j)) {
+            wrong += !same_bits(now, before[std::size_t(i + j * ldc)]);
+            continue;
+          }
+          cdouble value = alpha * expected.first(i, j);
+          if (beta != cdouble(0)) value += beta * old(i, j);
+          if (which.terms == form::rank_2k)
+            value += (which.hermitian ? conj(alpha) : alpha) * expected.second(i, j);
+          if (which.hermitian && i == j) value.im = 0;
+          wrong += now != narrow<T>(value);
+        }
+      EXPECT_EQ(wrong, 0);
+    }
+}
+
+TYPED_TEST(Symmetric, TriangleOfC) {
+  const memory_balance balance;
+  for (const routine& which : triangle_routines<TypeParam>())
+    for (const char transa : {'N', 'T', 'C'}) {
+      if (which.hermitian && transa == 'T') continue;
+      for (const char transb : {'N', 'T', 'C'}) {
+        if (which.terms != form::general && transb != 'N') continue;
+        for (const i64 n : {1, 4, 7, 33, 130})
+          for (const i64 k : {0, 1, 5, 257}) {
+            if (n == 130 && k == 257 && transb == 'T') continue;
+            check_triangle<TypeParam>(which, transa, transb, n, k);
+          }
+      }
+    }
+}
+
+TYPED_TEST(Symmetric, TriangleOfCWithoutMemory) {
+  const memory_balance balance;
+  core::refuse_requests(1, 1 << 30);
+  for (const routine& which : triangle_routines<TypeParam>())
+    check_triangle<TypeParam>(which, 'N', 'N', 300, 70);
+  core::refuse_requests(0, 0);
+}
+
+// A call that has no product to form asks for no memory and so can't report any missing.
+TYPED_TEST(Symmetric, NothingToMultiplyNeedsNoMemory) {
+  core::take_message();
+  core::refuse_requests(1, 1 << 30);
+  for (const routine& which : triangle_routines<TypeParam>())
+    for (const i64 k : {0, 300}) {
+      std::vector<TypeParam> a(300 * 300, TypeParam(1)), c = a;
+      triangle_call<TypeParam>{which, 'L', 'N', 'N', 300, k}(k == 0, a, 300, a, 300, 2, c.data(),
+                                                             300);
+      EXPECT_EQ(c[5], TypeParam(2)) << which.name;
+    }
+  core::refuse_requests(0, 0);
+  EXPECT_EQ(core::take_message(), "");
+}
+
+// A beta of one isn't multiplied in: an infinite part of an old value stays alone.
+TYPED_TEST(Symmetric, BetaOneLeavesInfinities) {
+  using T = TypeParam;
+  if constexpr (is_complex<T>)
+    for (const routine& which : triangle_routines<T>())
+      for (const char trans : {'N', which.hermitian ? 'C' : 'T'}) {
+        const std::vector<T> a(4, T(1));
+        std::vector<T> c(4, T(1, std::numeric_limits<real_of<T>>::infinity()));
+        triangle_call<T>{which, 'U', trans, trans, 2, 1}(1, a, 2, a, 2, 1, c.data(), 2);
+        EXPECT_EQ(c[2].re, which.terms == form::rank_2k ? 3 : 2) << which.name;
+        EXPECT_TRUE(std::isinf(c[2].im)) << which.name;
+      }
+}
+
+template <class T>
+class RankKOfOrder4 : public testing::Test {};
+using real_types = testing::Types<float, double>;
+TYPED_TEST_SUITE(RankKOfOrder4, real_types);
+
+// The one routine that fixes the order of its sums: lanes over the steps, the first step apart.
+TYPED_TEST(RankKOfOrder4, AddsInItsOwnOrder) {
+  using T = TypeParam;
+  const routine which = {std::string("qvx_blas_tq9_") + letter<T> + "syrk_4k", form::rank_k, false};
+  for (const i64 k : {1, 4, 5, 9})
+    for (const char trans : {'N', 'T'}) {
+      const std::vector<T> a = random_values<T>(4 * k, unsigned(k));
+      const i64 lda = trans == 'N' ? 4 : k;
+      std::vector<T> c(16, T(0.3));
+      triangle_call<T>{which, 'L', trans, 'N', 4, k}(1, a, lda, a, lda, 0.7, c.data(), 4);
+      for (i64 j = 0; j < 4; j++)
+        for (i64 i = j; i < 4; i++) {
+          const auto p = [&](i64 l) {
+            const auto at = [&](i64 row) {
+              return a[std::size_t(trans == 'N' ? row + l * lda : l + row * lda)];
+            };
+            return T(at(i) * at(j));
+          };
+          T sum;
+          if (k == 9 && sizeof(T) == 8)
+            sum = ((((p(0) + p(1)) + p(3)) + p(5)) + p(7)) + (((p(2) + p(4)) + p(6)) + p(8));
+          else if (k == 9)
+            sum = (((p(0) + p(1)) + p(5)) + (p(3) + p(7))) + ((p(2) + p(6)) + (p(4) + p(8)));
+          else if (k == 5)
+            sum = ((p(0) + p(1)) + p(3)) + (p(2) + p(4));
+          else
+            sum = k == 1 ? p(0) : ((p(0) + p(1)) + p(2)) + p(3);
+          EXPECT_EQ(c[std::size_t(i + 4 * j)], T(0.7) * T(0.3) + sum) << k << trans << i << j;
+        }
+    }
+}
+
+// C := alpha*A*B + beta*C and C := alpha*B*A + beta*C. What must not be read of A holds NaN.
+template <class T>
+void check_product(const std::string& name, bool hermitian, i64 m, i64 n) {
+  const cdouble some = {2, is_complex<T> ? 1.0 : 0.0}, other = {-3, is_complex<T> ? -2.0 : 0.0};
+  for (const char side : {'L', 'r'})
+    for (const char uplo : {'u', 'L'}) {
+      const i64 order = side == 'L' ? m : n, lda = order + 1, ldb = m + 2, ldc = m + 3;
+      dense a = random_dense<T>(order, order, 4);
+      for (i64 j = 0; j < order; j++)
+        for (i64 i = 0; i <= j; i++) {
+          a(j, i) = hermitian ? conj(a(i, j)) : a(i, j);
+          if (i == j && hermitian) a(i, i).im = 0;
+        }
+      std::vector<T> a_given = stored<T>(a, 1);
+      for (i64 j = 0; j < order; j++)
+        for (i64 i = 0; i < order; i++) {
+          T& value = a_given[std::size_t(i + j * lda)];
+          if (!in_triangle(uplo, i, j)) value = nan_value<T>();
+          if constexpr (is_complex<T>)
+            if (i == j && hermitian) value.im = nan_value<real_of<T>>();
+        }
+      const dense b = random_dense<T>(m, n, 5), old = random_dense<T>(m, n, 6);
+      const std::vector<T> b_given = stored<T>(b, 2);
+      const dense expected = side == 'L' ? product(a, b) : product(b, a);
+      const cdouble scalars[][2] = {{1, 1}, {0, 0}, {0, other}, {some, 0}, {some, other}};
+      for (const auto& [alpha, beta] : scalars) {
+        std::vector<T> before = stored<T>(old, 3);
+        if (beta == cdouble(0)) std::fill(before.begin(), before.end(), nan_value<T>());
+        guarded<T> c(before);
+        const T alpha_given = narrow<T>(alpha), beta_given = narrow<T>(beta);
+        entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*, const i64*,
+                   const T*, const i64*, const T*, T*, const i64*)>(name)(
+            &side, &uplo, &m, &n, &alpha_given, a_given.data(), &lda, b_given.data(), &ldb,
+            &beta_given, c.data(), &ldc);
+        i64 wrong = 0;
+        for (i64 j = 0; j < n; j++)
+          for (i64 i = 0; i < ldc; i++) {
+            cdouble value = i < m ? alpha * expected(i, j) : 0;
+            if (i < m && beta != cdouble(0)) value += beta * old(i, j);
+            const T now = c[i + j * ldc];
+            wrong += i < m ? now != narrow<T>(value) : !same_bits(now, before[std::size_t(i)]);
+          }
+        EXPECT_EQ(wrong, 0) << name << " " << side << uplo << " " << m << " " << n << " "
+                            << alpha.re << " " << beta.re;
+      }
+    }
+}
+
+TYPED_TEST(Symmetric, ProductWithSymmetricOrHermitianA) {
+  const memory_balance balance;
+  const std::string prefix = std::string("qvx_blas_tq9_x") + letter<TypeParam>;
+  for (const bool hermitian : {false, true}) {
+    if (hermitian && !is_complex<TypeParam>) continue;
+    const std::string name = prefix + (hermitian ? "hemm" : "symm");
+    for (const i64 m : {1, 3, 9, 33, 130})
+      for (const i64 n : {1, 4, 35, 131}) check_product<TypeParam>(name, hermitian, m, n);
+    check_product<TypeParam>(name, hermitian, 7, 290);
+    check_product<TypeParam>(name, hermitian, 290, 7);
+
+    core::take_message();
+    core::refuse_requests(1, 1 << 30);
+    check_product<TypeParam>(name, hermitian, 0, 5);
+    EXPECT_EQ(core::take_message(), "");
+    check_product<TypeParam>(name, hermitian, 170, 150);
+    core::refuse_requests(0, 0);
+  }
+}
+
+}  // namespace
