@@ -1,0 +1,78 @@
+// CSR to coordinates and back.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "spblas/conversion/compressed.h"
+#include "spblas/conversion/sort.h"
+
+namespace qvx::sparse {
+
+template <class T, class I>
+struct coordinates {
+  T* values;
+  I* rows;
+  I* columns;
+  I base;
+};
+
+template <class I>
+void copy_shifted(const I* from, std::int64_t count, I* to, I shift) {
+  for (std::int64_t k = 0; k < count; k++) to[k] = from[k] + shift;
+}
+
+template <class T, class I>
+I csr_to_coo(const compressed<T, I>& csr, const coordinates<T, I>& coo, I n, I* count, I capacity,
+             I fill) {
+  const I entries = csr.pointers[n] - csr.pointers[0];
+  if (entries > capacity) return 1;
+  if (fill < 1 || fill > 3) return 2;
+  if (fill == 3) std::copy_n(csr.values, entries, coo.values);
+  if (fill >= 2) copy_shifted(csr.indices, entries, coo.columns, I(coo.base - csr.base));
+  for (I i = 0; i < n; i++)
+    std::fill(coo.rows + csr.begin(i), coo.rows + csr.begin(i + 1), I(i + coo.base));
+  *count = entries;
+  return 0;
+}
+
+template <class T, class I>
+I coo_to_csr(const coordinates<T, I>& coo, const compressed<T, I>& csr, I n, I count, I capacity,
+             I fill, bool sorted) {
+  if (fill == 0 && count > std::max(capacity, I(0))) return 1;
+  if (fill == 2) {  // the entries stand in the order of their rows already
+    std::copy_n(coo.values, count, csr.values);
+    copy_shifted(coo.columns, count, csr.indices, I(csr.base - coo.base));
+    return 0;
+  }
+  const auto each_entry = [&](auto&& visit) {
+    for (std::int64_t k = 0; k < count; k++)
+      visit(I(coo.rows[k] - coo.base), I(coo.columns[k] - coo.base), k);
+  };
+  if (fill == 1) {
+    place_lines(csr, n, each_entry);
+    std::copy_n(csr.pointers + 1, n, csr.pointers);
+    csr.pointers[n] = csr.base + count;
+    return 0;
+  }
+  sort_into_lines(csr, n, coo.values, each_entry);
+  for (I i = 0; sorted && i < n; i++)
+    sort_row(csr.indices + csr.begin(i), csr.values + csr.begin(i),
+             csr.begin(i + 1) - csr.begin(i));
+  return 0;
+}
+
+// job: [0] 0 = to coordinates, 2 = to CSR with sorted rows, else to CSR; [1], [2] bases of CSR and
+// coordinates; [4] how many entries the result can take; [5] what is filled. To coordinates: 1
+// rows, 2 columns too, 3 values too. To CSR: 0 all, 1 pointers, 2 all but the pointers, else all
+// without a look at the capacity.
+template <class T, class I>
+void csr_coo(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers, I* count,
+             T* coo_values, I* coo_rows, I* coo_columns, I* info) {
+  const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
+  const coordinates<T, I> coo{coo_values, coo_rows, coo_columns, job[2]};
+  *info = job[0] == 0 ? csr_to_coo(csr, coo, *n, count, job[4], job[5])
+                      : coo_to_csr(coo, csr, *n, *count, job[4], job[5], job[0] == 2);
+}
+
+}  // namespace qvx::sparse

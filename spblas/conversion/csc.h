@@ -1,0 +1,28 @@
+// CSR to CSC and back: the same transposition.
+#pragma once
+
+#include "spblas/conversion/compressed.h"
+
+namespace qvx::sparse {
+
+template <class T, class I>
+void transpose(const compressed<T, I>& from, const compressed<T, I>& to, I n, bool with_values) {
+  sort_into_lines(to, n, with_values ? from.values : nullptr, [&](auto&& visit) {
+    from.each_entry(n, [&](I line, I index, std::int64_t k) { visit(index, line, k); });
+  });
+}
+
+// job: [0] 0 = to CSC; [1], [2] bases of CSR and CSC; [5] 0 = without values.
+template <class T, class I>
+void csr_csc(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
+             T* csc_values, I* csc_rows, I* csc_pointers, I* info) {
+  const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
+  const compressed<T, I> csc{csc_values, csc_rows, csc_pointers, job[2]};
+  *info = 0;
+  if (job[0] == 0)
+    transpose(csr, csc, *n, job[5] != 0);
+  else
+    transpose(csc, csr, *n, job[5] != 0);
+}
+
+}  // namespace qvx::sparse

@@ -1,0 +1,178 @@
+// Dense matrices to CSR and back.
+#pragma once
+
+#include <immintrin.h>
+
+#include <algorithm>
+#include <bit>
+#include <cstdint>
+#include <utility>
+
+#include "qvx/complex.h"
+#include "spblas/conversion/compressed.h"
+#include "spblas/conversion/values.h"
+
+namespace qvx::sparse {
+
+// The part of a matrix that a conversion takes; both triangles hold the diagonal.
+enum part { lower, upper, whole, nothing };
+
+struct span {
+  std::int64_t first, last;  // last excluded
+};
+
+// A dense matrix as lines (rows or columns) whose values lie side by side. The part is that of the
+// lines, so a lower triangle by columns is an upper one here.
+template <class T>
+struct dense_lines {
+  T* values;
+  std::int64_t ld, count, length;
+  part taken;
+
+  T* line(std::int64_t i) const { return values + i * ld; }
+  span places(std::int64_t i) const {
+    if (taken == nothing) return {0, 0};
+    return {taken == upper ? std::min(i, length) : 0,
+            taken == lower ? std::min(i + 1, length) : length};
+  }
+};
+
+// Which of 256 bytes' values aren't zero: a bit for each 4 bytes. A complex value is not zero when
+// one of its parts isn't.
+template <class R>
+std::uint64_t nonzero_bits(const R* x) {
+  typedef R lanes __attribute__((vector_size(16), aligned(alignof(R))));
+  const auto nonzero = [&](int k) {
+    return __m128i(*reinterpret_cast<const lanes*>(x + k * (16 / sizeof(R))) != 0);
+  };
+  std::uint64_t bits = 0;
+  for (int k = 0; k < 16; k += 4) {
+    const __m128i bytes = _mm_packs_epi16(_mm_packs_epi32(nonzero(k), nonzero(k + 1)),
+                                          _mm_packs_epi32(nonzero(k + 2), nonzero(k + 3)));
+    bits |= std::uint64_t(_mm_movemask_epi8(bytes)) << 4 * k;
+  }
+  return bits;
+}
+
+// visit(k) for every x[k] of the places that isn't zero.
+template <class T, class Visit>
+void each_nonzero(const T* x, span places, Visit&& visit) {
+  constexpr int group = 256 / sizeof(T), bits_each = sizeof(T) / 4;
+  auto [done, last] = places;
+  while (last - places.first >= group && done < last) {
+    // The last group may begin among values that are done.
+    const std::int64_t first = std::min(done, last - group);
+    std::uint64_t bits = nonzero_bits(reinterpret_cast<const real_of<T>*>(x + first));
+    bits &= ~std::uint64_t(0) << (done - first) * bits_each;
+    while (bits) {
+      const int k = std::countr_zero(bits) / bits_each;
+      visit(first + k);
+      bits &= ~(((std::uint64_t(1) << bits_each) - 1) << k * bits_each);
+    }
+    done = first + group;
+  }
+  for (; done < last; done++)
+    if (!is_zero(x[done])) visit(done);
+}
+
+// To CSR: gives the row, counted from 1, whose entries no longer fit, else 0. Without `storing`
+// only the pointers are written.
+template <class T, class I>
+I rows_to_csr(const dense_lines<const T>& rows, const compressed<T, I>& csr, bool storing,
+              std::int64_t capacity) {
+  std::int64_t found = 0;
+  for (std::int64_t i = 0; i < rows.count; i++) {
+    const T* row = rows.line(i);
+    each_nonzero(row, rows.places(i), [&](std::int64_t j) {
+      if (storing && found < capacity) csr.put(found, I(j), row[j]);
+      found++;
+    });
+    if (storing && found > capacity) return I(i + 1);
+    csr.pointers[i + 1] = I(found + csr.base);
+  }
+  return 0;
+}
+
+// Goes down the columns twice, first to count. Strips of rows bound the counters' room; they are
+// tall, because a jump to the next column costs a wait for memory.
+template <class T, class I>
+I columns_to_csr(const dense_lines<const T>& columns, const compressed<T, I>& csr, bool storing,
+                 std::int64_t capacity) {
+  constexpr std::int64_t height = 8192;
+  I overfull = 0;
+  std::int64_t found = 0;
+  for (std::int64_t top = 0; top < columns.length && !overfull; top += height) {
+    const std::int64_t bottom = std::min(top + height, columns.length);
+    const auto places = [&](std::int64_t j) {
+      const span s = columns.places(j);
+      return span{std::max(s.first, top), std::min(s.last, bottom)};
+    };
+    // Each row's number of entries, then the place of its next one.
+    std::int64_t next[height];
+    std::fill_n(next, bottom - top, 0);
+    for (std::int64_t j = 0; j < columns.count; j++)
+      for (auto [i, last] = places(j); i < last; i++) next[i - top] += !is_zero(columns.line(j)[i]);
+    for (std::int64_t i = top; i < bottom; i++) {
+      found += std::exchange(next[i - top], found);
+      if (!storing || found <= capacity)
+        csr.pointers[i + 1] = I(found + csr.base);
+      else if (!overfull)
+        overfull = I(i + 1);
+    }
+    for (std::int64_t j = 0; storing && j < columns.count; j++)
+      each_nonzero(columns.line(j), places(j), [&](std::int64_t i) {
+        const std::int64_t place = next[i - top]++;
+        if (place < capacity) csr.put(place, I(j), columns.line(j)[i]);
+      });
+  }
+  return overfull;
+}
+
+// Gives the first row, counted from 1, with a column outside the matrix, else 0. The part is
+// cleared to its end all the same.
+template <class T, class I>
+I csr_to_dense(const compressed<T, I>& csr, const dense_lines<T>& dense, bool by_rows) {
+  const std::int64_t rows = by_rows ? dense.count : dense.length;
+  const std::int64_t columns = by_rows ? dense.length : dense.count;
+  const auto clear_line = [&](std::int64_t i) {
+    const span places = dense.places(i);
+    clear(dense.line(i) + places.first, places.last - places.first);
+  };
+  for (std::int64_t j = 0; j < columns && !by_rows; j++) clear_line(j);
+  I wrong = 0;
+  for (std::int64_t i = 0; i < rows; i++) {
+    if (by_rows) clear_line(i);  // just before its entries come, while it is in the cache
+    for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1) && !wrong; k++) {
+      const std::int64_t j = std::int64_t(csr.indices[k]) - csr.base;
+      if (j < 0 || j >= columns)
+        wrong = I(i + 1);
+      else
+        (by_rows ? dense.line(i)[j] : dense.line(j)[i]) = csr.values[k];
+    }
+  }
+  return wrong;
+}
+
+// job: [0] 0 = to CSR, 1 = to dense; [1] 0 = dense by rows; [2] base of CSR; [3] part; [4] how many
+// entries CSR can take; [5] 0 = only the pointers of CSR.
+template <class T, class I>
+void dense_csr(const I* job, const I* m, const I* n, T* values, const I* ld, T* csr_values,
+               I* csr_columns, I* csr_pointers, I* info) {
+  const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[2] != 0};
+  const bool by_rows = job[1] == 0;
+  part taken = job[3] >= lower && job[3] <= whole ? part(job[3]) : nothing;
+  if (!by_rows && taken <= upper) taken = taken == lower ? upper : lower;
+  const std::int64_t count = by_rows ? *m : *n, length = by_rows ? *n : *m;
+  *info = 0;
+  if (job[0] == 0) {
+    csr_pointers[0] = job[2];
+    if (taken == nothing) return;
+    const dense_lines<const T> dense{values, *ld, count, length, taken};
+    *info = by_rows ? rows_to_csr(dense, csr, job[5] != 0, job[4])
+                    : columns_to_csr(dense, csr, job[5] != 0, job[4]);
+  } else if (job[0] == 1) {
+    *info = csr_to_dense(csr, dense_lines<T>{values, *ld, count, length, taken}, by_rows);
+  }
+}
+
+}  // namespace qvx::sparse

@@ -1,0 +1,60 @@
+// Sorting the entries of a row by column: stable, in place, no work memory.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace qvx::sparse {
+
+template <class T, class I>
+void insertion_sort(I* columns, T* values, std::int64_t count) {
+  for (std::int64_t k = 1; k < count; k++) {
+    const I column = columns[k];
+    if (columns[k - 1] <= column) continue;
+    const T value = values[k];
+    std::int64_t to = k;
+    for (; to > 0 && columns[to - 1] > column; to--) {
+      columns[to] = columns[to - 1];
+      values[to] = values[to - 1];
+    }
+    columns[to] = column;
+    values[to] = value;
+  }
+}
+
+// Merges the sorted stretches before and from `middle`. The middle entry of the second stretch, and
+// what stands before it there, change places with the greater ones of the first; that leaves two
+// smaller merges.
+template <class T, class I>
+void merge(I* columns, T* values, std::int64_t middle, std::int64_t count) {
+  if (middle == 0 || middle == count || columns[middle - 1] <= columns[middle]) return;
+  const std::int64_t key = middle + (count - middle - 1) / 2;
+  const std::int64_t greater = std::upper_bound(columns, columns + middle, columns[key]) - columns;
+  std::rotate(columns + greater, columns + middle, columns + key + 1);
+  std::rotate(values + greater, values + middle, values + key + 1);
+  const std::int64_t split = greater + key + 1 - middle;
+  merge(columns, values, greater, split);
+  merge(columns + split, values + split, key + 1 - split, count - split);
+}
+
+template <class T, class I>
+void sort_row(I* columns, T* values, std::int64_t count) {
+  constexpr std::int64_t run = 64;
+  for (std::int64_t k = 0; k < count; k += run)
+    insertion_sort(columns + k, values + k, std::min(run, count - k));
+  for (std::int64_t width = run; width < count; width *= 2)
+    for (std::int64_t k = 0; k + width < count; k += 2 * width)
+      merge(columns + k, values + k, width, std::min(2 * width, count - k));
+}
+
+// Rows count from 1. Only a call that begins with the first row can tell arrays that count from 0.
+template <class T, class I>
+void sort_rows(const I* first, const I* last, const I* row_pointers, I* columns, T* values) {
+  const I base = *first == 1 && row_pointers[0] == 0 ? 0 : 1;
+  for (std::int64_t row = *first; row <= *last; row++) {
+    const std::int64_t begin = row_pointers[row - 1] - base;
+    sort_row(columns + begin, values + begin, row_pointers[row] - base - begin);
+  }
+}
+
+}  // namespace qvx::sparse

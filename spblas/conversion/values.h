@@ -1,0 +1,58 @@
+// Small services on values: fills, checks, a dense update.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+
+namespace qvx::sparse {
+
+// Negative zero is zero, a NaN isn't.
+template <class T>
+bool is_zero(const T& x) {
+  return x == T(0);
+}
+
+template <class T>
+void clear(T* x, std::int64_t count) {
+  if (count > 0) std::memset(static_cast<void*>(x), 0, std::size_t(count) * sizeof(T));
+}
+
+template <class T, class I>
+void zeros(T* x, const I* count) {
+  clear(x, *count);
+}
+
+// The core binds these under both integer widths, although they read no integer.
+template <class T, class>
+void one(T* x) {
+  *x = T(1);
+}
+
+template <class T, class>
+void negate(T* x) {
+  *x = -*x;
+}
+
+template <class T, class I>
+void check_zero(const T* x, I* flag) {
+  *flag = !is_zero(*x);
+}
+
+// y = beta * y + x, column by column.
+template <class T, class I>
+void update(const I* rows, const I* columns, T* y, const I* ldy, const T* x, const I* ldx,
+            const T* beta) {
+  const T factor = *beta;
+  const std::int64_t m = *rows;
+  for (std::int64_t j = 0; j < *columns; j++) {
+    T* to = y + j * *ldy;
+    const T* from = x + j * *ldx;
+    if (is_zero(factor))
+      std::copy_n(from, m, to);
+    else
+      for (std::int64_t i = 0; i < m; i++) to[i] = factor * to[i] + from[i];
+  }
+}
+
+}  // namespace qvx::sparse

@@ -1,0 +1,392 @@
+#include <algorithm>
+#include <array>
+#include <tuple>
+
+#include "support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+using i32 = std::int32_t;
+using i64 = std::int64_t;
+
+template <class T>
+using entries = std::vector<std::tuple<i64, i64, T>>;  // row, column, value
+
+template <class T, class Integer>
+struct kind {
+  using value = T;
+  using integer = Integer;
+};
+
+// Calls entries with arrays and scalars, all by address.
+template <class Kind>
+class Convert : public testing::Test {
+ protected:
+  using T = typename Kind::value;
+  using I = typename Kind::integer;
+  using indices = std::vector<I>;
+  using job = std::array<I, 6>;
+
+  template <class... Arguments>
+  static void call(const std::string& before, const std::string& after, Arguments&&... arguments) {
+    const std::string family = sizeof(I) == 4 ? "qvx_spblas_lp64_tq9_" : "qvx_spblas_tq9_";
+    entry<void(decltype(address(arguments))...)>(family + before + letter<T> +
+                                                 after)(address(arguments)...);
+  }
+
+  template <class X>
+  static void* address(X& x) {
+    if constexpr (requires { x.data(); })
+      return const_cast<void*>(static_cast<const void*>(x.data()));
+    else
+      return const_cast<void*>(static_cast<const void*>(&x));
+  }
+
+  // Rows one after another in compressed arrays.
+  struct csr {
+    std::vector<T> values;
+    indices columns, pointers;
+
+    csr(const entries<T>& all, i64 rows, I base) : pointers(std::size_t(rows) + 1, base) {
+      for (const auto& [row, column, value] : all) {
+        values.push_back(value);
+        columns.push_back(I(column + base));
+        for (i64 i = row; i < rows; i++) pointers[std::size_t(i) + 1]++;
+      }
+    }
+  };
+
+  // Rows in order, columns not; empty rows, repeated places and stored zeros.
+  static entries<T> random_entries(i64 rows, i64 columns, unsigned seed = 1) {
+    std::mt19937 random(seed);
+    entries<T> all;
+    for (i64 i = 0; i < rows; i++)
+      for (i64 k = i % 4 == 2 ? 0 : i64(random() % 6); k > 0; k--)
+        all.emplace_back(i, random() % unsigned(columns),
+                         random() % 8 ? random_value<T>(random) : T(0));
+    return all;
+  }
+
+  static std::vector<T> untouched(std::size_t count) { return std::vector<T>(count, T(77)); }
+  static indices untouched_indices(std::size_t count) { return indices(count, 77); }
+  static std::vector<T> read(guarded<T>& x) { return {x.data(), x.data() + x.size()}; }
+  static indices read(guarded<I>& x) { return {x.data(), x.data() + x.size()}; }
+
+  static constexpr std::pair<I, I> base_pairs[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}};
+};
+
+using kinds =
+    testing::Types<kind<float, i64>, kind<double, i64>, kind<cfloat, i64>, kind<cdouble, i64>,
+                   kind<float, i32>, kind<double, i32>, kind<cfloat, i32>, kind<cdouble, i32>>;
+TYPED_TEST_SUITE(Convert, kinds);
+#define USE_KIND                     \
+  using T = typename TestFixture::T; \
+  using I = typename TestFixture::I; \
+  using job [[maybe_unused]] = typename TestFixture::job
+
+template <class T>
+bool sorted_place(const std::tuple<i64, i64, T>& a, const std::tuple<i64, i64, T>& b) {
+  return std::tie(std::get<0>(a), std::get<1>(a)) < std::tie(std::get<0>(b), std::get<1>(b));
+}
+
+TYPED_TEST(Convert, FillsAndChecksValues) {
+  USE_KIND;
+  T x = nan_value<T>();
+  this->call("", "ones", x);
+  EXPECT_TRUE(same_bits(x, T(1)));
+  this->call("", "neones", x);
+  EXPECT_TRUE(same_bits(x, -T(1)));
+
+  std::vector<std::pair<T, I>> cases = {{T(0), 0}, {-T(0), 0}, {nan_value<T>(), 1}, {T(3), 1}};
+  if constexpr (is_complex<T>) {
+    cases.push_back({{0, 1}, 1});
+    cases.push_back({{0, nan_value<real_of<T>>()}, 1});
+  }
+  for (const auto& [value, expected] : cases) {
+    guarded<I> flag({77});
+    this->call("", "zerocheck", value, flag);
+    EXPECT_EQ(flag[0], expected);
+  }
+
+  for (const I count : {-1, 0, 5}) {
+    guarded<T> values(this->untouched(7));
+    this->call("", "zeros", values, count);
+    for (i64 k = 0; k < 7; k++) EXPECT_TRUE(same_bits(values[k], k < count ? T(0) : T(77)));
+  }
+}
+
+TYPED_TEST(Convert, UpdatesDenseMatrices) {
+  USE_KIND;
+  const I m = 7, n = 3, ldy = 9, ldx = 8;
+  std::vector<T> factors = {T(0), -T(0), T(1), random_values<T>(1)[0]};
+  if constexpr (is_complex<T>) factors.push_back({0, 1});
+  const auto x = random_values<T>(ldx * n);
+  for (const T& beta : factors) {
+    const bool zero = beta == T(0);
+    const auto before =
+        zero ? std::vector<T>(std::size_t(ldy * n), nan_value<T>()) : random_values<T>(ldy * n, 2);
+    guarded<T> y(before);
+    this->call("", "matcopy", m, n, y, ldy, x, ldx, beta);
+    for (I j = 0; j < n; j++)
+      for (I i = 0; i < ldy; i++) {
+        const T old = before[std::size_t(i + j * ldy)], added = x[std::size_t(i % m + j * ldx)];
+        const T expected = i >= m ? old : zero ? added : beta * old + added;
+        EXPECT_TRUE(same_bits(y[i + j * ldy], expected)) << i << ' ' << j;
+      }
+  }
+}
+
+TYPED_TEST(Convert, SortsRowsAndKeepsEqualColumnsInOrder) {
+  USE_KIND;
+  std::mt19937 random(3);
+  entries<T> all;
+  for (const auto& [row, count] : {std::pair{0, 4}, {2, 1}, {3, 50}, {4, 1000}, {5, 3}})
+    for (int k = 0; k < count; k++)
+      all.emplace_back(row, random() % 300, T(real_of<T>(all.size())));
+  auto expected = all;
+  std::stable_sort(expected.begin(), expected.end(), sorted_place<T>);
+
+  for (const I base : {0, 1}) {
+    typename TestFixture::csr a(all, 6, base);
+    const typename TestFixture::csr sorted(expected, 6, base);
+    this->call("", "sortrow", I(1), I(0), a.pointers, a.columns, a.values);
+    EXPECT_EQ(a.columns, typename TestFixture::csr(all, 6, base).columns);
+    this->call("", "sortrow", I(1), I(base == 1 ? 3 : 6), a.pointers, a.columns, a.values);
+    if (base == 1) this->call("", "sortrow", I(4), I(6), a.pointers, a.columns, a.values);
+    EXPECT_EQ(a.columns, sorted.columns);
+    EXPECT_EQ(a.values, sorted.values);
+  }
+}
+
+TYPED_TEST(Convert, CoordinatesBothWays) {
+  USE_KIND;
+  const I n = 23;
+  const auto all = this->random_entries(n, 40);
+  const I count = I(all.size());
+  for (const auto& [base, other] : this->base_pairs) {
+    typename TestFixture::csr a(all, n, base), in_other_base(all, n, other);
+    typename TestFixture::indices rows;
+    for (const auto& e : all) rows.push_back(I(std::get<0>(e) + other));
+
+    for (I fill = 0; fill < 5; fill++)
+      for (const I capacity : {count, I(count - 1)}) {
+        guarded<T> values(this->untouched(all.size()));
+        guarded<I> to_rows(this->untouched_indices(all.size())),
+            to_columns(this->untouched_indices(all.size())), found({77}), info({77});
+        this->call("qvx_", "csrcoo", job{0, base, other, 77, capacity, fill}, n, a.values,
+                   a.columns, a.pointers, found, values, to_rows, to_columns, info);
+        const I expected = capacity < count ? 1 : fill < 1 || fill > 3 ? 2 : 0;
+        const auto kept = this->untouched_indices(all.size());
+        EXPECT_EQ(info[0], expected);
+        EXPECT_EQ(found[0], expected ? 77 : count);
+        EXPECT_EQ(this->read(to_rows), expected ? kept : rows);
+        EXPECT_EQ(this->read(to_columns), expected || fill < 2 ? kept : in_other_base.columns);
+        EXPECT_EQ(this->read(values),
+                  expected || fill < 3 ? this->untouched(all.size()) : a.values);
+      }
+
+    auto shuffled = all;
+    std::shuffle(shuffled.begin(), shuffled.end(), std::mt19937(5));
+    typename TestFixture::indices from_rows, from_columns;
+    std::vector<T> from_values;
+    for (const auto& [row, column, value] : shuffled) {
+      from_rows.push_back(I(row + other));
+      from_columns.push_back(I(column + other));
+      from_values.push_back(value);
+    }
+    auto by_row = shuffled;
+    std::stable_sort(by_row.begin(), by_row.end(),
+                     [](auto& x, auto& y) { return std::get<0>(x) < std::get<0>(y); });
+    auto by_place = shuffled;
+    std::stable_sort(by_place.begin(), by_place.end(), sorted_place<T>);
+
+    for (const I direction : {1, 2, 3})
+      for (I fill = 0; fill < 4; fill++)
+        for (const I capacity : {count, I(count - 1)}) {
+          guarded<T> values(this->untouched(all.size()));
+          guarded<I> columns(this->untouched_indices(all.size())),
+              pointers(this->untouched_indices(std::size_t(n) + 1)), info({77});
+          this->call("qvx_", "csrcoo", job{direction, base, other, 77, capacity, fill}, n, values,
+                     columns, pointers, count, from_values, from_rows, from_columns, info);
+          const bool full = fill == 0 && capacity < count;
+          EXPECT_EQ(info[0], full);
+          if (full) continue;
+          const typename TestFixture::csr expected(fill == 2        ? shuffled
+                                                   : direction == 2 ? by_place
+                                                                    : by_row,
+                                                   n, base);
+          EXPECT_EQ(this->read(pointers),
+                    fill == 2 ? this->untouched_indices(std::size_t(n) + 1) : expected.pointers);
+          EXPECT_EQ(this->read(columns),
+                    fill == 1 ? this->untouched_indices(all.size()) : expected.columns);
+          EXPECT_EQ(this->read(values), fill == 1 ? this->untouched(all.size()) : expected.values);
+        }
+  }
+}
+
+TYPED_TEST(Convert, ColumnsBothWays) {
+  USE_KIND;
+  for (const I n : {0, 1, 29}) {
+    const auto all = n ? this->random_entries(n, n) : entries<T>();
+    entries<T> turned;
+    for (const auto& [row, column, value] : all) turned.emplace_back(column, row, value);
+    std::stable_sort(turned.begin(), turned.end(), sorted_place<T>);
+    for (const auto& [base, other] : this->base_pairs)
+      for (const I direction : {0, 1, 2})
+        for (const I fill : {0, 1}) {
+          const I from_base = direction ? other : base, to_base = direction ? base : other;
+          typename TestFixture::csr from(all, n, from_base);
+          const typename TestFixture::csr expected(turned, n, to_base);
+          guarded<T> values(this->untouched(all.size()));
+          guarded<I> lines(this->untouched_indices(all.size())),
+              pointers(this->untouched_indices(std::size_t(n) + 1)), info({77});
+          const job j{direction, base, other, 77, 77, fill};
+          if (direction == 0)
+            this->call("qvx_", "csrcsc", j, n, from.values, from.columns, from.pointers, values,
+                       lines, pointers, info);
+          else
+            this->call("qvx_", "csrcsc", j, n, values, lines, pointers, from.values, from.columns,
+                       from.pointers, info);
+          EXPECT_EQ(info[0], 0);
+          EXPECT_EQ(this->read(pointers), expected.pointers);
+          EXPECT_EQ(this->read(lines), expected.columns);
+          EXPECT_EQ(this->read(values), fill ? expected.values : this->untouched(all.size()));
+        }
+  }
+}
+
+// The part of a matrix that a dense conversion takes.
+bool in_part(i64 part, i64 i, i64 j) {
+  return part == 0 ? j <= i : part == 1 ? j >= i : part == 2;
+}
+
+TYPED_TEST(Convert, DenseToRows) {
+  USE_KIND;
+  for (const auto& [m, n] : {std::pair<I, I>{0, 3}, {1, 1}, {150, 40}, {40, 150}, {5, 0}}) {
+    const I ld = std::max(m, n) + 3;
+    std::vector<T> matrix(std::size_t(ld * ld), nan_value<T>());  // NaN where nothing may be read
+    std::mt19937 random(7);
+    for (const I by_columns : {0, 1}) {
+      const auto at = [&](i64 i, i64 j) -> T& {
+        return matrix[std::size_t(by_columns ? i + j * ld : i * ld + j)];
+      };
+      std::fill(matrix.begin(), matrix.end(), nan_value<T>());
+      for (I i = 0; i < m; i++)
+        for (I j = 0; j < n; j++) {
+          at(i, j) = random() % 5 ? random() % 2 ? T(0) : -T(0) : random_value<T>(random);
+          if constexpr (is_complex<T>)
+            if (random() % 16 == 0) at(i, j) = T(0, 1);
+        }
+      for (const I part : {0, 1, 2, 3})
+        for (const I base : {0, 1}) {
+          entries<T> all;
+          for (I i = 0; i < m; i++)
+            for (I j = 0; j < n; j++)
+              if (in_part(part, i, j) && !(at(i, j) == T(0))) all.emplace_back(i, j, at(i, j));
+          const typename TestFixture::csr expected(all, m, base);
+          const I count = I(all.size());
+          for (const I capacity : {count, I(count / 2), I(0)})
+            for (const I storing : {0, 1}) {
+              guarded<T> values(this->untouched(std::size_t(capacity)));
+              guarded<I> columns(this->untouched_indices(std::size_t(capacity))),
+                  pointers(this->untouched_indices(std::size_t(m) + 1)), info({77});
+              this->call("qvx_", "dnscsr", job{0, by_columns, base, part, capacity, storing}, m, n,
+                         matrix, ld, values, columns, pointers, info);
+              // Rows that are complete, from 0 to `rows` - 1.
+              const bool full = storing && capacity < count;
+              const I rows = part == 3 ? 0 : full ? I(std::get<0>(all[std::size_t(capacity)])) : m;
+              EXPECT_EQ(info[0], full ? rows + 1 : 0);
+              auto expected_pointers = this->untouched_indices(std::size_t(m) + 1);
+              std::copy_n(expected.pointers.begin(), rows + 1, expected_pointers.begin());
+              EXPECT_EQ(this->read(pointers), expected_pointers);
+              for (I k = 0; k < capacity; k++) {
+                EXPECT_EQ(columns[k], storing ? expected.columns[std::size_t(k)] : 77);
+                EXPECT_EQ(values[k], storing ? expected.values[std::size_t(k)] : T(77));
+              }
+            }
+        }
+    }
+  }
+}
+
+TYPED_TEST(Convert, RowsToDense) {
+  USE_KIND;
+  const I m = 170, n = 90, ld = 171;
+  const auto all = this->random_entries(m, n);
+  for (const I by_columns : {0, 1})
+    for (const I part : {0, 1, 2, 7})
+      for (const I base : {0, 1})
+        for (const I wrong_row : {0, 101}) {
+          typename TestFixture::csr a(all, m, base);
+          const auto wrong = wrong_row ? a.pointers[std::size_t(wrong_row) - 1] - base : I(0);
+          if (wrong_row) a.columns[std::size_t(wrong)] = wrong % 2 ? n + base : base - 1;
+          const std::size_t size = std::size_t(ld * (by_columns ? n : m));
+          auto expected = this->untouched(size);
+          const auto at = [&](i64 i, i64 j) -> T& {
+            return expected[std::size_t(by_columns ? i + j * ld : i * ld + j)];
+          };
+          for (I i = 0; i < m; i++)
+            for (I j = 0; j < n; j++)
+              if (in_part(part, i, j)) at(i, j) = T(0);
+          for (std::size_t k = 0; k < (wrong_row ? std::size_t(wrong) : all.size()); k++)
+            at(std::get<0>(all[k]), std::get<1>(all[k])) = std::get<2>(all[k]);
+          guarded<T> dense(this->untouched(size));
+          guarded<I> info({77});
+          this->call("qvx_", "dnscsr", job{1, by_columns, base, part, 0, 77}, m, n, dense, ld,
+                     a.values, a.columns, a.pointers, info);
+          EXPECT_EQ(info[0], wrong_row);
+          EXPECT_TRUE(this->read(dense) == expected) << by_columns << part << base << wrong_row;
+        }
+}
+
+template <class I>
+void check_search(const std::string& prefix) {
+  const struct {
+    std::vector<I> distances;
+    std::array<I, 5> ln, lu, un, uu;
+  } cases[] = {
+      {{-2, -1, 0, 1, 3}, {1, 2, 1, 3, 0}, {1, 2, 1, 3, 0}, {4, 5, 3, 5, 0}, {4, 5, 3, 5, 0}},
+      {{0, 2}, {1, 0, 1, 1, 0}, {1, 0, 1, 1, 0}, {2, 2, 1, 2, 0}, {2, 2, 1, 2, 0}},
+      {{-3, 0}, {1, 1, 1, 2, 0}, {1, 1, 1, 2, 0}, {2, 2, 2, 2, 0}, {2, 2, 2, 2, 0}},
+      {{-3, -1}, {1, 2, 1, 3, -1}, {1, 2, 1, 3, 0}, {2, 2, 3, 2, -1}, {2, 2, 3, 2, 0}},
+      {{-1, 1, 3}, {1, 1, 1, 2, -1}, {1, 1, 1, 2, 0}, {3, 3, 2, 3, -1}, {2, 3, 2, 3, 0}},
+  };
+  for (const auto& c : cases)
+    for (const auto& [name, expected] :
+         {std::pair{"ln", c.ln}, {"lu", c.lu}, {"un", c.un}, {"uu", c.uu}}) {
+      const I count = I(c.distances.size());
+      std::array<I, 5> found;
+      entry<void(const I*, const I*, I*, I*, I*, I*, I*)>(prefix + "find_diag_par_" + name)(
+          c.distances.data(), &count, &found[0], &found[1], &found[2], &found[3], &found[4]);
+      EXPECT_EQ(found, expected) << name << " from " << c.distances[0];
+    }
+}
+
+TEST(ConvertServices, FindStoredDiagonals) {
+  check_search<i64>("qvx_spblas_tq9_");
+  check_search<i32>("qvx_spblas_lp64_tq9_");
+}
+
+TEST(ConvertServices, HandOutMemory) {
+  const memory_balance balance;
+  for (const std::string prefix : {"qvx_spblas_tq9_", "qvx_spblas_lp64_tq9_"}) {
+    const auto allocate = entry<void*(const std::uint64_t*)>(prefix + "spmalloc");
+    const auto release = entry<void(void**)>(prefix + "spfree");
+    std::uint64_t bytes = 0;
+    EXPECT_EQ(allocate(&bytes), nullptr);
+    bytes = 1;
+    void* block = allocate(&bytes);
+    ASSERT_NE(block, nullptr);
+    EXPECT_EQ(reinterpret_cast<std::uintptr_t>(block) % 128, 0u);
+    release(&block);
+    EXPECT_NE(block, nullptr);
+    block = nullptr;
+    release(&block);
+    bytes = std::uint64_t(1) << 60 | 1;
+    EXPECT_EQ(allocate(&bytes), nullptr);
+  }
+}
+
+}  // namespace
