@@ -1,0 +1,193 @@
+// The three loops behind all matrix-vector kernels. They go down the rows of N columns at once:
+//   add_columns       y(i) += a(i, 0) * t(0) + ... + a(i, N-1) * t(N-1)
+//   dot_columns       s(c)  = sum over i of a(i, c) * x(i)
+//   add_dot_columns   both, with one look at the matrix
+//
+// An element of y gets its terms in the order of the columns, and a sum has one accumulator for
+// each place in a pack, whatever N, the strides and the addresses are. So results don't depend on
+// how a matrix is cut into groups of columns.
+#pragma once
+
+#include "blas/level2/vectors.h"
+
+namespace qvx::level2 {
+
+// N columns of a matrix, each from the first row of interest.
+template <int N, class Column>
+struct columns {
+  Column column[N];
+};
+
+// Calls step<packs, elements in a pack>(row) until all rows are done: `Packs` full packs at a time,
+// then single ones, then parts of one.
+template <int Packs, class T, class Step>
+[[gnu::always_inline]] inline void for_rows(index rows, Step&& step) {
+  constexpr int W = width<T>;
+  index i = 0;
+  if constexpr (Packs > 1)
+    for (; i + Packs * W <= rows; i += Packs * W) step.template operator()<Packs, W>(i);
+  for (; i + W <= rows; i += W) step.template operator()<1, W>(i);
+  if constexpr (W == 4)
+    if (i + 2 <= rows) {
+      step.template operator()<1, 2>(i);
+      i += 2;
+    }
+  if constexpr (W > 1)
+    if (i < rows) step.template operator()<1, 1>(i);
+}
+
+// A factor in all places of a pack, and the running value of y + a0 * t0 + a1 * t1 + ...
+//
+// A complex product costs no shuffle on the way: the products with the real and with the imaginary
+// part of t are summed apart and joined once.
+template <class T>
+struct factor {
+  pack<T> value;
+  factor() = default;
+  factor(T t) : value(all_places(t)) {}
+};
+template <class R>
+struct factor<complex<R>> {
+  pack<R> re, im;
+  factor() = default;
+  factor(complex<R> t) : re(all_places(t.re)), im(all_places(t.im)) {}
+};
+
+template <class T>
+struct combination {
+  pack<T> sum;
+  void begin(pack<T> y, pack<T> a, const factor<T>& t) { sum = y + a * t.value; }
+  void add(pack<T> a, const factor<T>& t) { sum += a * t.value; }
+  pack<T> end(pack<T>) const { return sum; }
+  void fence() { asm volatile("" : "+x"(sum)); }
+};
+template <class R>
+struct combination<complex<R>> {
+  pack<R> by_re, by_im;
+  void begin(pack<R>, pack<R> a, const factor<complex<R>>& t) {
+    by_re = a * t.re;
+    by_im = a * t.im;
+  }
+  void add(pack<R> a, const factor<complex<R>>& t) {
+    by_re += a * t.re;
+    by_im += a * t.im;
+  }
+  pack<R> end(pack<R> y) const { return y + subtract_add<R>(by_re, swap_parts<R>(by_im)); }
+  void fence() { asm volatile("" : "+x"(by_re), "+x"(by_im)); }
+};
+
+// The other factor of a dot product, and its running sums.
+template <class T>
+struct operand {
+  pack<T> value;
+  explicit operand(pack<T> x) : value(x) {}
+};
+template <class R>
+struct operand<complex<R>> {
+  pack<R> value, swapped;
+  explicit operand(pack<R> x) : value(x), swapped(swap_parts<R>(x)) {}
+};
+
+template <class T>
+struct dot_sum {
+  pack<T> sum = {};
+  void add(pack<T> a, const operand<T>& x) { sum += a * x.value; }
+};
+template <class R>
+struct dot_sum<complex<R>> {
+  pack<R> sum = {}, swapped = {};  // of (a.re x.re, a.im x.im) and (a.re x.im, a.im x.re)
+  void add(pack<R> a, const operand<complex<R>>& x) {
+    sum += a * x.value;
+    swapped += a * x.swapped;
+  }
+};
+
+// Adds up the places of the packs. `conjugate` gives the sums of conj(a) * x.
+template <int N>
+inline void finish(const dot_sum<double> (&sums)[N], bool, double* s) {
+  for (int c = 0; c < N; c += 2) {
+    const auto a = sums[c].sum, b = sums[c + 1 < N ? c + 1 : c].sum;
+    store<N == 1 ? 1 : 2>(s + c, interleave_low<8>(a, b) + interleave_high<8>(a, b));
+  }
+}
+
+template <int N>
+inline void finish(const dot_sum<float> (&sums)[N], bool, float* s) {
+  const auto halves = [&](int c) {
+    const auto a = sums[c % N].sum, b = sums[(c + 1) % N].sum;
+    return interleave_low<4>(a, b) + interleave_high<4>(a, b);
+  };
+  for (int c = 0; c < N; c += 4) {
+    const auto a = halves(c), b = halves(c + 2);
+    store < N<4 ? N : 4>(s + c, interleave_low<8>(a, b) + interleave_high<8>(a, b));
+  }
+}
+
+template <int N, class R>
+inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex<R>* s) {
+  for (int c = 0; c < N; c++) {
+    auto a = sums[c].sum, b = sums[c].swapped;
+    if constexpr (sizeof(R) == 4) a = b = interleave_low<4>(a, b) + interleave_high<4>(a, b);
+    const auto of_re = interleave_low<8>(a, b), of_im = interleave_high<8>(a, b);
+    store<1>(s + c, subtract_add<R>(of_re, conjugate ? -of_im : of_im));
+  }
+}
+
+template <int N, class T, class Column, class Target>
+void add_columns(index rows, const columns<N, Column>& a, const T (&t)[N], Target y) {
+  factor<T> factors[N];
+  for (int c = 0; c < N; c++) factors[c] = t[c];
+  // Several packs take turns, so that an addition needn't wait for the one before.
+  for_rows<is_complex<T> ? 2 : 4, T>(rows, [&]<int Packs, int Count>(index i) {
+    combination<T> sums[Packs];
+    for (int c = 0; c < N; c++) {
+      for (int p = 0; p < Packs; p++) {
+        const auto row = i + p * Count;
+        const auto value = a.column[c].template load<Count>(row);
+        if (c == 0)
+          sums[p].begin(y.template load<Count>(row), value, factors[c]);
+        else
+          sums[p].add(value, factors[c]);
+      }
+      for (auto& sum : sums) sum.fence();
+    }
+    for (int p = 0; p < Packs; p++) {
+      const auto row = i + p * Count;
+      y.template store<Count>(row, sums[p].end(y.template load<Count>(row)));
+    }
+  });
+}
+
+template <int N, class T, class Column, class Source>
+void dot_columns(index rows, const columns<N, Column>& a, Source x, bool conjugate, T (&s)[N]) {
+  dot_sum<T> sums[N];
+  for_rows<1, T>(rows, [&]<int, int Count>(index i) {
+    const operand<T> value(x.template load<Count>(i));
+    for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), value);
+  });
+  finish(sums, conjugate, s);
+}
+
+template <int N, class T, class Column, class Source, class Target>
+void add_dot_columns(index rows, const columns<N, Column>& a, const T (&t)[N], Target y, Source x,
+                     bool conjugate, T (&s)[N]) {
+  factor<T> factors[N];
+  for (int c = 0; c < N; c++) factors[c] = t[c];
+  dot_sum<T> sums[N];
+  for_rows<1, T>(rows, [&]<int, int Count>(index i) {
+    const operand<T> other(x.template load<Count>(i));
+    combination<T> sum;
+    for (int c = 0; c < N; c++) {
+      const auto value = a.column[c].template load<Count>(i);
+      if (c == 0)
+        sum.begin(y.template load<Count>(i), value, factors[c]);
+      else
+        sum.add(value, factors[c]);
+      sums[c].add(value, other);
+    }
+    y.template store<Count>(i, sum.end(y.template load<Count>(i)));
+  });
+  finish(sums, conjugate, s);
+}
+
+}  // namespace qvx::level2

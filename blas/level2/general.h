@@ -1,0 +1,142 @@
+// Products with general and band matrices, and rank-1 updates.
+//
+// All arguments arrive by address. With beta = 0 the old y isn't read; with alpha = 0 neither is A.
+#pragma once
+
+#include "blas/level2/storage.h"
+#include "qvx/letters.h"
+
+namespace qvx::level2 {
+
+// y := beta * y
+template <class T>
+void scale(index n, T beta, strided<T> y) {
+  if (beta == T(1)) return;
+  with_vectors(
+      [&](auto all) {
+        if (beta == T(0))
+          for (index i = 0; i < n; i++) all[i] = T(0);
+        else
+          for (index i = 0; i < n; i++) all[i] *= beta;
+      },
+      y);
+}
+
+// Calls work<columns>(j), N columns at a time, then half as many and so on.
+template <int N, class Work>
+void for_columns(index first, index last, Work&& work) {
+  for (; first + N <= last; first += N) work.template operator()<N>(first);
+  if constexpr (N > 1) for_columns<N / 2>(first, last, work);
+}
+
+template <class Matrix, class Work>
+void for_columns(const Matrix& a, index n, Work&& work) {
+  if constexpr (!is_band<Matrix>)
+    for_columns<8>(0, n, work);
+  else if (has_groups<4>(a))
+    for_columns<4>(0, n, work);
+  else
+    for_columns<1>(0, n, work);
+}
+
+// y += alpha * A * x
+template <class T, class Matrix, class Source>
+void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T> y) {
+  with_vectors(
+      [&](auto y) {
+        for_columns(a, n, [&]<int N>(index j) {
+          T t[N];
+          for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
+          add_product(a, j, 0, m, t, y);
+        });
+      },
+      y);
+}
+
+// y += alpha * A' * x, A conjugated or not
+template <class T, class Matrix>
+void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool conjugate,
+                            strided<const T> x, strided<T> y) {
+  with_vectors(
+      [&](auto x) {
+        for_columns(a, n, [&]<int N>(index j) {
+          T s[N];
+          dot_product(a, j, 0, m, x, conjugate, s);
+          for (int c = 0; c < N; c++) y[j + c] += alpha * s[c];
+        });
+      },
+      x);
+}
+
+template <class T, class Matrix>
+void multiply(const char* trans, index m, index n, T alpha, const Matrix& a, const T* x, index incx,
+              T beta, T* y, index incy) {
+  if (m == 0 || n == 0) return;
+  const bool transposed = !is_letter(trans, 'N');
+  const auto from = vector_of(x, transposed ? m : n, incx);
+  const auto to = vector_of(y, transposed ? n : m, incy);
+  scale(transposed ? n : m, beta, to);
+  if (alpha == T(0)) return;
+  if (transposed)
+    add_transposed_product(m, n, alpha, a, !is_letter(trans, 'T'), from, to);
+  else
+    add_product(m, n, alpha, a, from, to);
+}
+
+template <class T>
+void gemv(const char* trans, const index* m, const index* n, const T* alpha, const T* a,
+          const index* lda, const T* x, const index* incx, const T* beta, T* y, const index* incy) {
+  multiply(trans, *m, *n, *alpha, full<const T>{a, *lda}, x, *incx, *beta, y, *incy);
+}
+
+template <class T>
+void gbmv(const char* trans, const index* m, const index* n, const index* kl, const index* ku,
+          const T* alpha, const T* a, const index* lda, const T* x, const index* incx,
+          const T* beta, T* y, const index* incy) {
+  multiply(trans, *m, *n, *alpha, band<const T>{a, *lda, *kl, *ku}, x, *incx, *beta, y, *incy);
+}
+
+// Two products that share the look at A: y1 := alpha * A * x1 + beta * y1 and
+// y2 := alpha * conj(A') * x2 + beta * y2.
+template <class T>
+void gem2v(const index* m, const index* n, const T* alpha, const T* a, const index* lda,
+           const T* x1, const index* incx1, const T* x2, const index* incx2, const T* beta, T* y1,
+           const index* incy1, T* y2, const index* incy2) {
+  if (*m == 0 || *n == 0) return;
+  const auto from = vector_of(x1, *n, *incx1);
+  const auto to = vector_of(y2, *n, *incy2);
+  scale(*m, *beta, vector_of(y1, *m, *incy1));
+  scale(*n, *beta, to);
+  if (*alpha == T(0)) return;
+  const full<const T> matrix{a, *lda};
+  with_vectors(
+      [&](auto y, auto x) {
+        for_columns<4>(0, *n, [&]<int N>(index j) {
+          T t[N], s[N];
+          for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
+          add_and_dot_product(matrix, j, 0, *m, t, y, x, true, s);
+          for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
+        });
+      },
+      vector_of(y1, *m, *incy1), vector_of(x2, *m, *incx2));
+}
+
+// A := alpha * x * y' + A, y conjugated or not. A column with y(j) = 0 is left alone, whatever x
+// holds, unless `all_columns` is set.
+template <class T, bool Conjugate = false, bool all_columns = false>
+void ger(const index* m, const index* n, const T* alpha, const T* x, const index* incx, const T* y,
+         const index* incy, T* a, const index* lda) {
+  if (*m <= 0 || *n <= 0 || *alpha == T(0)) return;
+  const auto factors = vector_of(y, *n, *incy);
+  with_vectors(
+      [&](auto x) {
+        for (index j = 0; j < *n; j++) {
+          if (!all_columns && factors[j] == T(0)) continue;
+          const T t[] = {*alpha * conj<Conjugate>(factors[j])};
+          add_columns(*m, columns<1, decltype(x)>{x}, t, contiguous<T>{a + j * *lda});
+        }
+      },
+      vector_of(x, *m, *incx));
+}
+
+}  // namespace qvx::level2

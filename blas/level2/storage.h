@@ -1,0 +1,146 @@
+// How matrices are stored, and the column kernels on a group of neighbouring columns.
+//
+// column(j) is the address of element (0, j): element (i, j) lies i places behind it if it is
+// stored.
+#pragma once
+
+#include <algorithm>
+
+#include "blas/level2/columns.h"
+
+namespace qvx::level2 {
+
+template <class T>
+struct full {
+  T* a;
+  index ld;
+
+  T* column(index j) const { return a + j * ld; }
+};
+
+// One triangle of order n, its columns one after the other.
+template <class T>
+struct packed {
+  T* a;
+  index n;
+  bool upper;
+
+  T* column(index j) const { return a + (upper ? j * (j + 1) / 2 : j * (2 * n - j - 1) / 2); }
+};
+
+// The diagonals from `above` over the main one to `below` under it.
+template <class T>
+struct band {
+  T* a;
+  index ld, below, above;
+
+  T* column(index j) const { return a + above + j * (ld - 1); }
+};
+
+template <class Matrix>
+inline constexpr bool is_band = false;
+template <class T>
+inline constexpr bool is_band<band<T>> = true;
+
+// Whether a group of N columns has rows in common and its triangle on the diagonal is whole.
+template <int N, class Matrix>
+bool has_groups(const Matrix& a) {
+  if constexpr (is_band<Matrix>)
+    return a.below + a.above >= N - 1;
+  else
+    return true;
+}
+
+template <int N, class Matrix>
+auto group(const Matrix& a, index j, index row) {
+  using T = std::remove_pointer_t<decltype(a.column(j))>;
+  columns<N, contiguous<T>> result;
+  for (int c = 0; c < N; c++) result.column[c].start = a.column(j + c) + row;
+  return result;
+}
+
+// Splits the rows from..to of the columns j..j+N: whole(first, last) for those that all columns
+// have, single(c, i) for the others of a band. No row gets its columns out of order.
+template <int N, class Matrix, class Whole, class Single>
+[[gnu::always_inline]] inline void for_row_range(const Matrix& a, index j, index from, index to,
+                                                 Whole&& whole, Single&& single) {
+  if constexpr (is_band<Matrix>) {
+    const index first = std::clamp(j + N - 1 - a.above, from, to);
+    const index last = std::clamp(j + a.below + 1, first, to);
+    for (int c = 0; c < N - 1; c++)
+      for (index i = std::max(from, j + c - a.above); i < first; i++) single(c, i);
+    if (first < last) whole(first, last);
+    for (int c = 1; c < N; c++)
+      for (index i = last; i < std::min(to, j + c + a.below + 1); i++) single(c, i);
+  } else {
+    if (from < to) whole(from, to);
+  }
+}
+
+// y += A(from..to, j..j+N) * t
+template <int N, class T, class Matrix, class Target>
+void add_product(const Matrix& a, index j, index from, index to, const T (&t)[N], Target y) {
+  for_row_range<N>(
+      a, j, from, to,
+      [&](index first, index last) {
+        add_columns(last - first, group<N>(a, j, first), t, y.from(first));
+      },
+      [&](int c, index i) { y[i] += a.column(j + c)[i] * t[c]; });
+}
+
+// s = A(from..to, j..j+N)' * x, conjugated or not
+template <int N, class T, class Matrix, class Source>
+void dot_product(const Matrix& a, index j, index from, index to, Source x, bool conjugate,
+                 T (&s)[N]) {
+  for (T& sum : s) sum = T(0);
+  for_row_range<N>(
+      a, j, from, to,
+      [&](index first, index last) {
+        T sums[N];
+        dot_columns(last - first, group<N>(a, j, first), x.from(first), conjugate, sums);
+        for (int c = 0; c < N; c++) s[c] += sums[c];
+      },
+      [&](int c, index i) {
+        const T value = a.column(j + c)[i];
+        s[c] += (conjugate ? conj(value) : value) * x[i];
+      });
+}
+
+// Both of these.
+template <int N, class T, class Matrix, class Target, class Source>
+void add_and_dot_product(const Matrix& a, index j, index from, index to, const T (&t)[N], Target y,
+                         Source x, bool conjugate, T (&s)[N]) {
+  for (T& sum : s) sum = T(0);
+  for_row_range<N>(
+      a, j, from, to,
+      [&](index first, index last) {
+        T sums[N];
+        add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first),
+                        conjugate, sums);
+        for (int c = 0; c < N; c++) s[c] += sums[c];
+      },
+      [&](int c, index i) {
+        const T value = a.column(j + c)[i];
+        y[i] += value * t[c];
+        s[c] += (conjugate ? conj(value) : value) * x[i];
+      });
+}
+
+// Calls work<N>(j) for the columns first..last of a triangle, in groups of four; what is left over
+// are the shortest columns, one at a time.
+template <class Matrix, class Work>
+void for_groups(const Matrix& a, bool upper, bool ascending, index first, index last, Work&& work) {
+  const index singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
+  const index begin = upper ? first + singles : first, end = upper ? last : last - singles;
+  const auto one_by_one = [&] {
+    const index from = upper ? first : end;
+    for (index k = 0; k < singles; k++)
+      work.template operator()<1>(from + (ascending ? k : singles - 1 - k));
+  };
+  if (upper == ascending) one_by_one();
+  for (index k = 0; k < end - begin; k += 4)
+    work.template operator()<4>(ascending ? begin + k : end - 4 - k);
+  if (upper != ascending) one_by_one();
+}
+
+}  // namespace qvx::level2

@@ -1,0 +1,149 @@
+// What the matrix-vector kernels compute on: packs of sixteen bytes, and vectors of a problem whose
+// elements lie side by side or at any other stride. Both kinds of vector give the same packs, so
+// one source serves them and gives the same results.
+#pragma once
+
+#include <immintrin.h>
+
+#include <cstdint>
+#include <type_traits>
+
+#include "qvx/complex.h"
+
+namespace qvx::level2 {
+
+using index = std::int64_t;
+
+template <class R>
+struct pack_type {
+  typedef R type __attribute__((vector_size(16)));
+};
+template <class T>
+using pack = typename pack_type<real_of<std::remove_const_t<T>>>::type;
+
+// Elements of T in a pack.
+template <class T>
+inline constexpr int width = int(16 / sizeof(T));
+
+// The first `Count` elements of a pack; a load clears the others.
+template <int Count, class T>
+inline pack<T> load(const T* from) {
+  if constexpr (Count * sizeof(T) == 16)
+    return (pack<T>)_mm_loadu_ps(reinterpret_cast<const float*>(from));
+  else if constexpr (Count * sizeof(T) == 8)
+    return (pack<T>)_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from));
+  else
+    return (pack<T>)_mm_load_ss(from);
+}
+
+template <int Count, class T>
+inline void store(T* to, pack<T> values) {
+  if constexpr (Count * sizeof(T) == 16)
+    _mm_storeu_ps(reinterpret_cast<float*>(to), (__m128)values);
+  else if constexpr (Count * sizeof(T) == 8)
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(to), (__m128i)values);
+  else
+    _mm_store_ss(to, (__m128)values);
+}
+
+// The units of `Bytes` bytes of the low or the high halves in turn: (a0, b0, a1, b1).
+template <int Bytes, class P>
+inline P interleave_low(P a, P b) {
+  if constexpr (Bytes == 4)
+    return (P)_mm_unpacklo_ps((__m128)a, (__m128)b);
+  else
+    return (P)_mm_unpacklo_pd((__m128d)a, (__m128d)b);
+}
+template <int Bytes, class P>
+inline P interleave_high(P a, P b) {
+  if constexpr (Bytes == 4)
+    return (P)_mm_unpackhi_ps((__m128)a, (__m128)b);
+  else
+    return (P)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
+}
+
+template <class R>
+inline pack<R> all_places(R value) {
+  if constexpr (sizeof(R) == 4)
+    return pack<R>{value, value, value, value};
+  else
+    return pack<R>{value, value};
+}
+
+// (re, im) -> (im, re) in every element.
+template <class R>
+inline pack<R> swap_parts(pack<R> z) {
+  if constexpr (sizeof(R) == 4)
+    return (pack<R>)_mm_shuffle_ps((__m128)z, (__m128)z, 0xB1);
+  else
+    return (pack<R>)_mm_shuffle_pd((__m128d)z, (__m128d)z, 1);
+}
+
+// (a.re - b.re, a.im + b.im) in every element.
+template <class R>
+inline pack<R> subtract_add(pack<R> a, pack<R> b) {
+  if constexpr (sizeof(R) == 4)
+    return (pack<R>)_mm_addsub_ps((__m128)a, (__m128)b);
+  else
+    return (pack<R>)_mm_addsub_pd((__m128d)a, (__m128d)b);
+}
+
+template <class T>
+struct contiguous {
+  T* start;
+
+  T& operator[](index i) const { return start[i]; }
+  contiguous from(index i) const { return {start + i}; }
+  template <int Count>
+  auto load(index i) const {
+    return level2::load<Count>(start + i);
+  }
+  template <int Count>
+  void store(index i, pack<T> values) const {
+    level2::store<Count>(start + i, values);
+  }
+};
+
+template <class T>
+struct strided {
+  T* start;
+  index stride;
+
+  T& operator[](index i) const { return start[i * stride]; }
+  strided from(index i) const { return {start + i * stride, stride}; }
+  template <int Count>
+  auto load(index i) const {
+    const auto one = [&](index k) { return level2::load<1>(start + k * stride); };
+    if constexpr (Count == 1)
+      return one(i);
+    else if constexpr (Count == 2)
+      return interleave_low<sizeof(T)>(one(i), one(i + 1));
+    else
+      return interleave_low<8>(load<2>(i), load<2>(i + 2));
+  }
+  template <int Count>
+  void store(index i, pack<T> values) const {
+    level2::store<1>(start + i * stride, values);
+    if constexpr (Count > 1 && sizeof(T) == 8)
+      level2::store<1>(start + (i + 1) * stride, interleave_high<8>(values, values));
+    else
+      for (int k = 1; k < Count; k++) (*this)[i + k] = values[k];
+  }
+};
+
+// The first element of a vector that is handed over with the address of its lowest one.
+template <class T>
+inline strided<T> vector_of(T* lowest, index length, index stride) {
+  return {stride < 0 ? lowest + (1 - length) * stride : lowest, stride};
+}
+
+// Calls work(vectors...) with contiguous vectors if all strides are one.
+template <class Work, class... T>
+inline void with_vectors(Work&& work, strided<T>... vectors) {
+  if (((vectors.stride == 1) && ...))
+    work(contiguous<T>{vectors.start}...);
+  else
+    work(vectors...);
+}
+
+}  // namespace qvx::level2

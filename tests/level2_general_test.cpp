@@ -1,0 +1,198 @@
+#include "level2.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class T>
+std::string name(const std::string& routine) {
+  return "qvx_blas_tq9_" + std::string(routine[0] == 'x' ? "x" : "") + letter<T> +
+         routine.substr(routine[0] == 'x');
+}
+
+template <class T>
+class Level2General : public testing::Test {};
+TYPED_TEST_SUITE(Level2General, all_types);
+
+template <class T>
+using gemv_routine = void(const char*, const i64*, const i64*, const T*, const T*, const i64*,
+                          const T*, const i64*, const T*, T*, const i64*);
+template <class T>
+using gbmv_routine = void(const char*, const i64*, const i64*, const i64*, const i64*, const T*,
+                          const T*, const i64*, const T*, const i64*, const T*, T*, const i64*);
+
+// Runs y := alpha * op(A) * x + beta * y and compares all of y's memory.
+template <class T, class Run>
+void check_product(const dense<T>& a, T alpha, T beta, i64 incx, i64 incy, const std::string& what,
+                   Run&& run) {
+  const auto x = random_values<T>(a.columns, 2, true);
+  auto y = random_values<T>(a.rows, 3, true);
+  if (beta == T(0)) std::fill(y.begin(), y.end(), nan_value<T>());
+  auto expected = a.rows && a.columns ? product(alpha, a, x, beta, y) : y;
+  const auto source = spread(x, incx);
+  guarded<T> target(spread(y, incy));
+  run(source.data(), target.data());
+  expect_values(target, spread(expected, incy),
+                what + " strides " + std::to_string(incx) + " " + std::to_string(incy));
+}
+
+const i64 orders[][2] = {{0, 3}, {3, 0}, {1, 1}, {2, 5},  {5, 2},   {3, 9},   {9, 3},
+                         {7, 7}, {4, 8}, {8, 4}, {6, 15}, {33, 17}, {130, 33}};
+
+TYPED_TEST(Level2General, MatrixTimesVector) {
+  using T = TypeParam;
+  const auto gemv = entry<gemv_routine<T>>(name<T>("xgemv"));
+  for (const auto& [m, n] : orders)
+    for (const char trans : std::string("NnTtCc"))
+      for (const T beta : {T(0), T(1), T(-2)})
+        for (const auto& [incx, incy] : strides) {
+          const auto a = random_matrix<T>(m, n);
+          const i64 lda = m + 3;
+          const auto memory = with_padding(a, lda);
+          const T alpha = T(3);
+          check_product(operated(a, trans), alpha, beta, incx, incy,
+                        trans + std::to_string(m) + "x" + std::to_string(n), [&](const T* x, T* y) {
+                          gemv(&trans, &m, &n, &alpha, memory.data(), &lda, x, &incx, &beta, y,
+                               &incy);
+                        });
+        }
+}
+
+TYPED_TEST(Level2General, BandTimesVector) {
+  using T = TypeParam;
+  const auto gbmv = entry<gbmv_routine<T>>(name<T>("gbmv"));
+  const i64 bands[][2] = {{0, 0}, {1, 0}, {0, 2}, {1, 1}, {3, 2}, {2, 7}, {12, 9}, {200, 200}};
+  for (const auto& [m, n] : orders)
+    for (const auto& [below, above] : bands)
+      for (const char trans : std::string("NTC"))
+        for (const auto& [incx, incy] : strides) {
+          auto a = random_matrix<T>(m, n);
+          const i64 lda = below + above + 2;
+          std::vector<T> memory(std::size_t(lda * n), nan_value<T>());
+          for (i64 j = 0; j < n; j++)
+            for (i64 i = 0; i < m; i++)
+              if (i <= j + below && j <= i + above)
+                memory[std::size_t(above + i - j + j * lda)] = a(i, j);
+              else
+                a(i, j) = T(0);
+          const T alpha = T(-1), beta = T(2);
+          check_product(operated(a, trans), alpha, beta, incx, incy,
+                        trans + std::to_string(m) + "x" + std::to_string(n) + " band " +
+                            std::to_string(below) + " " + std::to_string(above),
+                        [&](const T* x, T* y) {
+                          gbmv(&trans, &m, &n, &below, &above, &alpha, memory.data(), &lda, x,
+                               &incx, &beta, y, &incy);
+                        });
+        }
+}
+
+// With alpha = 0 neither A nor x is read; NaNs in the scalars count as neither 0 nor 1.
+TYPED_TEST(Level2General, SpecialScalars) {
+  using T = TypeParam;
+  const auto gemv = entry<gemv_routine<T>>(name<T>("xgemv"));
+  const T nan = nan_value<T>(), minus_zero = -T(0);
+  const struct {
+    T alpha, beta, y, expected;
+  } rows[] = {{T(0), T(0), nan, T(0)},      {T(0), T(1), nan, nan}, {minus_zero, T(2), T(3), T(6)},
+              {T(1), minus_zero, nan, nan}, {nan, T(1), T(3), nan}, {T(0), nan, T(3), nan}};
+  const i64 n = 3, one = 1;
+  const std::vector<T> a(9, nan), x(3, nan);
+  for (const auto& row : rows) {
+    guarded<T> y(std::vector<T>(3, row.y));
+    gemv("N", &n, &n, &row.alpha, a.data(), &n, x.data(), &one, &row.beta, y.data(), &one);
+    expect_values(y, std::vector<T>(3, row.expected), "scalars");
+  }
+}
+
+// The same bits at every alignment and at every stride.
+TYPED_TEST(Level2General, RoundsTheSameWhereverTheDataLie) {
+  using T = TypeParam;
+  const auto gemv = entry<gemv_routine<T>>(name<T>("xgemv"));
+  const i64 m = 61, n = 43, one = 1, two = 2;
+  const auto a = random_values<T>(m * n, 1), x = random_values<T>(m, 2), y = random_values<T>(m, 3);
+  const T alpha = T(real_of<T>(0.7)), beta = T(real_of<T>(0.3));
+  for (const char trans : std::string("NT")) {
+    guarded<T> first(y);
+    gemv(&trans, &m, &n, &alpha, a.data(), &m, x.data(), &one, &beta, first.data(), &one);
+    for (int shift = 0; shift < 4; shift++) {
+      guarded<T> b(a, shift), u(x, shift / 2), v(y, shift % 3), wide(spread(y, two));
+      gemv(&trans, &m, &n, &alpha, b.data(), &m, u.data(), &one, &beta, v.data(), &one);
+      gemv(&trans, &m, &n, &alpha, b.data(), &m, spread(x, two).data(), &two, &beta, wide.data(),
+           &two);
+      for (i64 i = 0; i < m; i++) {
+        ASSERT_TRUE(same_bits(first[i], v[i])) << trans << " shift " << shift << " at " << i;
+        ASSERT_TRUE(same_bits(first[i], wide[2 * i])) << trans << " strided at " << i;
+      }
+    }
+  }
+}
+
+TYPED_TEST(Level2General, TwoProductsInOneSweep) {
+  using T = TypeParam;
+  using routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*, const i64*,
+                       const T*, const i64*, const T*, T*, const i64*, T*, const i64*);
+  const auto gem2v = entry<routine>(name<T>(is_complex<T> ? "gem2vc" : "gem2vu"));
+  for (const auto& [m, n] : orders)
+    for (const T beta : {T(0), T(1), T(-2)})
+      for (const auto& [incx, incy] : strides) {
+        const auto a = random_matrix<T>(m, n);
+        const auto x1 = random_values<T>(n, 4, true);
+        const auto y1 = random_values<T>(m, 5, true);
+        const i64 lda = m + 1;
+        const T alpha = T(3);
+        const auto memory = with_padding(a, lda);
+        guarded<T> first(spread(y1, incx));
+        const std::string what = std::to_string(m) + "x" + std::to_string(n);
+        check_product(operated(a, 'C'), alpha, beta, incx, incy, what, [&](const T* x, T* y) {
+          gem2v(&m, &n, &alpha, memory.data(), &lda, spread(x1, incy).data(), &incy, x, &incx,
+                &beta, first.data(), &incx, y, &incy);
+        });
+        expect_values(first, spread(m && n ? product(alpha, a, x1, beta, y1) : y1, incx), what);
+      }
+}
+
+template <class T>
+using ger_routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*,
+                         const i64*, T*, const i64*);
+
+TYPED_TEST(Level2General, RankOneUpdate) {
+  using T = TypeParam;
+  for (const std::string kind : {"", "u", "c"}) {
+    if ((kind == "") == is_complex<T>) continue;
+    const auto ger = entry<ger_routine<T>>(name<T>("xger" + kind));
+    for (const auto& [m, n] : orders)
+      for (const auto& [incx, incy] : strides) {
+        auto a = random_matrix<T>(m, n);
+        const auto x = random_values<T>(m, 2, true), y = random_values<T>(n, 3, true);
+        const T alpha = T(-2);
+        const i64 lda = m + 2;
+        guarded<T> memory(with_padding(a, lda));
+        ger(&m, &n, &alpha, spread(x, incx).data(), &incx, spread(y, incy).data(), &incy,
+            memory.data(), &lda);
+        for (i64 j = 0; j < n; j++)
+          for (i64 i = 0; i < m; i++) {
+            const T factor = y[std::size_t(j)];
+            a(i, j) += alpha * x[std::size_t(i)] * (kind == "c" ? conj(factor) : factor);
+          }
+        expect_values(memory, with_padding(a, lda), kind + std::to_string(m));
+      }
+  }
+}
+
+// A zero of y keeps its column from infinities in x, except in the double-precision routine.
+TYPED_TEST(Level2General, RankOneUpdateAndZeros) {
+  using T = TypeParam;
+  const auto ger = entry<ger_routine<T>>(name<T>(is_complex<T> ? "xgeru" : "xger"));
+  const i64 n = 2, one = 1;
+  const T x[] = {T(INFINITY), T(1)}, y[] = {T(0), T(1)}, alpha = T(1), zero = T(0);
+  guarded<T> a({T(1), T(2), T(3), T(4)});
+  ger(&n, &n, &zero, x, &one, y, &one, a.data(), &n);
+  EXPECT_EQ(a[2], T(3));
+  ger(&n, &n, &alpha, x, &one, y, &one, a.data(), &n);
+  EXPECT_EQ(a[0] == T(1), !(std::is_same_v<T, double>));
+  EXPECT_EQ(a[1], T(2));
+  EXPECT_EQ(a[3], T(5));
+}
+
+}  // namespace
