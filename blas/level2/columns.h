@@ -125,6 +125,7 @@ inline void finish(const dot_sum<float> (&sums)[N], bool, float* s) {
 
 template <int N, class R>
 inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex<R>* s) {
+#pragma GCC unroll 8
   for (int c = 0; c < N; c++) {
     auto a = sums[c].sum, b = sums[c].swapped;
     if constexpr (sizeof(R) == 4) a = b = interleave_low<4>(a, b) + interleave_high<4>(a, b);
@@ -134,59 +135,68 @@ inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex
 }
 
 template <int N, class T, class Column, class Target>
-void add_columns(index rows, const columns<N, Column>& a, const T (&t)[N], Target y) {
+[[gnu::always_inline]] inline void add_columns(index rows, columns<N, Column> a, const T (&t)[N],
+                                               Target y) {
   factor<T> factors[N];
   for (int c = 0; c < N; c++) factors[c] = t[c];
   // Several packs take turns, so that an addition needn't wait for the one before.
-  for_rows<is_complex<T> ? 2 : 4, T>(rows, [&]<int Packs, int Count>(index i) {
-    combination<T> sums[Packs];
-    for (int c = 0; c < N; c++) {
-      for (int p = 0; p < Packs; p++) {
-        const auto row = i + p * Count;
-        const auto value = a.column[c].template load<Count>(row);
-        if (c == 0)
-          sums[p].begin(y.template load<Count>(row), value, factors[c]);
-        else
-          sums[p].add(value, factors[c]);
-      }
-      for (auto& sum : sums) sum.fence();
-    }
-    for (int p = 0; p < Packs; p++) {
-      const auto row = i + p * Count;
-      y.template store<Count>(row, sums[p].end(y.template load<Count>(row)));
-    }
-  });
+  for_rows<is_complex<T> ? 2 : 4, T>(
+      rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
+        combination<T> sums[Packs];
+#pragma GCC unroll 8
+        for (int c = 0; c < N; c++) {
+          for (int p = 0; p < Packs; p++) {
+            const auto row = i + p * Count;
+            const auto value = a.column[c].template load<Count>(row);
+            if (c == 0)
+              sums[p].begin(y.template load<Count>(row), value, factors[c]);
+            else
+              sums[p].add(value, factors[c]);
+          }
+          for (auto& sum : sums) sum.fence();
+        }
+        for (int p = 0; p < Packs; p++) {
+          const auto row = i + p * Count;
+          y.template store<Count>(row, sums[p].end(y.template load<Count>(row)));
+        }
+      });
 }
 
 template <int N, class T, class Column, class Source>
-void dot_columns(index rows, const columns<N, Column>& a, Source x, bool conjugate, T (&s)[N]) {
+[[gnu::always_inline]] inline void dot_columns(index rows, columns<N, Column> a, Source x,
+                                               bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
-  for_rows<1, T>(rows, [&]<int, int Count>(index i) {
-    const operand<T> value(x.template load<Count>(i));
-    for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), value);
-  });
+  for_rows<1, T>(
+      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        const operand<T> value(x.template load<Count>(i));
+#pragma GCC unroll 8
+        for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), value);
+      });
   finish(sums, conjugate, s);
 }
 
 template <int N, class T, class Column, class Source, class Target>
-void add_dot_columns(index rows, const columns<N, Column>& a, const T (&t)[N], Target y, Source x,
-                     bool conjugate, T (&s)[N]) {
+[[gnu::always_inline]] inline void add_dot_columns(index rows, columns<N, Column> a,
+                                                   const T (&t)[N], Target y, Source x,
+                                                   bool conjugate, T (&s)[N]) {
   factor<T> factors[N];
   for (int c = 0; c < N; c++) factors[c] = t[c];
   dot_sum<T> sums[N];
-  for_rows<1, T>(rows, [&]<int, int Count>(index i) {
-    const operand<T> other(x.template load<Count>(i));
-    combination<T> sum;
-    for (int c = 0; c < N; c++) {
-      const auto value = a.column[c].template load<Count>(i);
-      if (c == 0)
-        sum.begin(y.template load<Count>(i), value, factors[c]);
-      else
-        sum.add(value, factors[c]);
-      sums[c].add(value, other);
-    }
-    y.template store<Count>(i, sum.end(y.template load<Count>(i)));
-  });
+  for_rows<1, T>(
+      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        const operand<T> other(x.template load<Count>(i));
+        combination<T> sum;
+#pragma GCC unroll 8
+        for (int c = 0; c < N; c++) {
+          const auto value = a.column[c].template load<Count>(i);
+          if (c == 0)
+            sum.begin(y.template load<Count>(i), value, factors[c]);
+          else
+            sum.add(value, factors[c]);
+          sums[c].add(value, other);
+        }
+        y.template store<Count>(i, sum.end(y.template load<Count>(i)));
+      });
   finish(sums, conjugate, s);
 }
 
