@@ -126,9 +126,15 @@ template <class R>
 std::int32_t transform_complex_batch(dft_descriptor* d, bool forward, bool in_place,
                                      std::int64_t count, values<R> from, values<R> to, void* work) {
   const std::int64_t unit = d->complex_storage == split ? 1 : 2;
-  const axes a = complex_axes(d, unit, in_place);
   const loop batch = {count, unit * d->input_distance,
                       unit * (in_place ? d->input_distance : d->output_distance)};
+  if (d->committed_rank == 1)
+    return transform_lines<R>(
+        d->*fields<R>::complex_line[forward], d,
+        {from.re, from.im, unit * d->input_stride, batch.in},
+        {to.re, to.im, unit * (in_place ? d->input_stride : d->output_stride), batch.out}, count,
+        work);
+  const axes a = complex_axes(d, unit, in_place);
   return each_transform(a, batch, [&](std::int64_t in, std::int64_t out, const loop& inside) {
     return transform_complex(a, inside, forward, from + in, to + out, work);
   });

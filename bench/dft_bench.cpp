@@ -1,0 +1,89 @@
+// Transforms through descriptors: 5 n log2(n) operations for n complex points, half of it for real
+// ones.
+#include <cmath>
+#include <functional>
+#include <numeric>
+
+#include "dft.h"
+#include "support.h"
+
+namespace qvx::bench {
+namespace {
+
+struct layout {
+  std::string name;
+  std::vector<std::int64_t> lengths;
+  std::int64_t count = 1;
+  std::int64_t stride = 1;  // of the first dimension
+  bool interleaved = false;
+};
+
+template <class R>
+void transform(benchmark::State& state, const layout& l, bool real, bool forward, bool in_place) {
+  dft_descriptor* d;
+  const auto rank = std::int32_t(l.lengths.size());
+  core::create_transform(&d, sizeof(R) == 8 ? dft::double_precision : dft::single_precision,
+                         real ? dft::real_domain : dft::complex_domain, rank, l.lengths.data());
+  const auto& table = *d->method_table;
+  std::vector<std::int64_t> reals = {0, l.interleaved ? l.count : l.stride}, complexes = reals;
+  for (int k = 0; k < rank; k++) {
+    reals.push_back(reals.back() * (real && in_place && k == 0 ? l.lengths[0] / 2 * 2 + 2
+                                                               : l.lengths[std::size_t(k)]));
+    complexes.push_back(complexes.back() *
+                        (real && k == 0 ? l.lengths[0] / 2 + 1 : l.lengths[std::size_t(k)]));
+  }
+  const bool first_is_real = real && forward;
+  const auto& in = first_is_real ? reals : complexes;
+  const auto& out = real && !forward ? reals : complexes;
+  d->placement = in_place ? dft::in_place : dft::out_of_place;
+  d->conjugate_even_storage = dft::half_spectrum;
+  table.set_input_strides(d, in.data());
+  table.set_output_strides(d, out.data());
+  table.set_number_of_transforms(d, l.count);
+  table.set_input_distance(d, l.interleaved ? 1 : in.back());
+  table.set_output_distance(d, l.interleaved ? 1 : out.back());
+  if (table.commit(d)) throw std::runtime_error("not committed");
+
+  const std::size_t size = std::size_t(2 * std::max(complexes.back(), reals.back()) * l.count);
+  std::vector<R> x(size), y(size);
+  const double points =
+      std::accumulate(l.lengths.begin(), l.lengths.end(), 1.0, std::multiplies<>());
+  run_flops<R>(state, (real ? 2.5 : 5) * points * std::log2(points) * double(l.count), [&] {
+    (forward ? d->compute_forward : d->compute_backward)(d, x.data(), y.data(), nullptr, nullptr);
+  });
+  d->free(d);
+}
+
+void add(const layout& l) {
+  for (const bool real : {false, true})
+    for (const bool in_place : {true, false})
+      for (const bool forward : {true, false}) {
+        if (!forward && !real) continue;
+        if (real && in_place && (l.interleaved || l.stride > 1)) continue;
+        const std::string name = l.name + (real ? "/real" : "/complex") +
+                                 (in_place ? "/in" : "/out") + (forward ? "" : "/back");
+        benchmark::RegisterBenchmark((name + "/double").c_str(), transform<double>, l, real,
+                                     forward, in_place);
+        benchmark::RegisterBenchmark((name + "/single").c_str(), transform<float>, l, real, forward,
+                                     in_place);
+      }
+}
+
+const bool registered = [] {
+  add({"line 64", {64}});
+  add({"line 1024", {1024}});
+  add({"1024 lines 512", {512}, 1024});
+  add({"strided 1024", {1024}, 1, 7});
+  add({"interleaved 16 x 256", {256}, 16, 1, true});
+  add({"plane 16x16", {16, 16}});
+  add({"plane 64x64", {64, 64}});
+  add({"plane 512x512", {512, 512}});
+  add({"plane 360x480", {360, 480}});
+  add({"box 16x16x16", {16, 16, 16}});
+  add({"box 64x64x64", {64, 64, 64}});
+  add({"box 128x128x128", {128, 128, 128}});
+  return true;
+}();
+
+}  // namespace
+}  // namespace qvx::bench

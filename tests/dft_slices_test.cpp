@@ -1,0 +1,392 @@
+// The passes that threads take, called by name with shares of the work: together they must do what
+// the whole transform does. And the copies that others borrow.
+#include "dft_support.h"
+
+namespace qvx::test {
+namespace {
+
+using integer = const std::int64_t*;
+using status = std::int32_t;
+using line = dft_line_routine;
+
+template <class Signature>
+Signature* pass(const std::string& name) {
+  return entry<Signature>("qvx_dft_tq9_" + name);
+}
+
+template <class R>
+struct letters;
+template <>
+struct letters<double> {
+  static constexpr const char *real = "d", *complex = "z";
+};
+template <>
+struct letters<float> {
+  static constexpr const char *real = "s", *complex = "c";
+};
+
+template <class R>
+line* complex_line(const dft_descriptor* node, bool forward) {
+  return sizeof(R) == 8 ? forward ? node->node_forward_z : node->node_backward_z
+         : forward      ? node->node_forward_c
+                        : node->node_backward_c;
+}
+template <class R>
+line* real_line(const dft_descriptor* node, bool forward) {
+  return sizeof(R) == 8 ? forward ? node->node_forward_r_d : node->node_backward_r_d
+         : forward      ? node->node_forward_r_s
+                        : node->node_backward_r_s;
+}
+
+// Calls body(first, count) for uneven shares.
+template <class Body>
+void shares(std::int64_t total, Body body) {
+  for (std::int64_t first = 0, count = 1; first < total; first += count++)
+    body(first, std::min(count, total - first));
+}
+
+template <class R>
+class slices : public testing::Test {
+ protected:
+  const std::string c = letters<R>::complex, r = letters<R>::real;
+
+  void commit(transform& d) {
+    ASSERT_EQ(d.commit(), 0);
+    work_.resize(d->max_work_bytes + 1);
+  }
+  void* work() { return work_.data(); }
+
+ private:
+  std::vector<char> work_;
+};
+using real_types = testing::Types<float, double>;
+TYPED_TEST_SUITE(slices, real_types);
+
+TYPED_TEST(slices, of_complex_transforms) {
+  using R = TypeParam;
+  const std::string c = this->c;
+  const transform_settings s = {
+      .lengths = {5, 4, 6, 3}, .in = {0, 1, 5, 20, 130}, .out = {0, 1, 7, 30, 180}};
+  for (const bool same : {false, true})
+    for (const bool forward : {true, false}) {
+      auto settings = s;
+      settings.placement = same ? dft::in_place : dft::out_of_place;
+      transform d(precision_of<R>, dft::complex_domain, settings);
+      this->commit(d);
+      const auto x = random_values<complex<R>>(600);
+      auto whole = x, parts = x;
+      ASSERT_EQ(
+          d.compute(forward, same ? whole.data() : const_cast<complex<R>*>(x.data()), whole.data()),
+          0);
+
+      const dft_descriptor* const last = d->next_node->next_node->next_node;
+      const auto stride = [&](const dft_descriptor* n) {
+        return same ? n->input_stride : n->output_stride;
+      };
+      shares(last->length, [&](std::int64_t first, std::int64_t count) {
+        line *const one = complex_line<R>(d.get(), forward), *const two = complex_line<R>(
+                                                                 d->next_node, forward);
+        complex<R>* const to = parts.data() + first * stride(last);
+        if (same)
+          EXPECT_EQ(pass<status(void*, integer, line*, line*, dft_descriptor*, void*)>(
+                        c + "2_nd_par")(to, &count, one, two, d.get(), this->work()),
+                    0);
+        else
+          EXPECT_EQ(
+              (pass<status(const void*, void*, integer, line*, line*, dft_descriptor*, void*)>(
+                  c + "2_nd_out_par")(x.data() + first * last->input_stride, to, &count, one, two,
+                                      d.get(), this->work())),
+              0);
+      });
+      for (dft_descriptor* node = d->next_node->next_node; node; node = node->next_node) {
+        const dft_descriptor* const cut = node == last ? last->previous_node : last;
+        shares(cut->length, [&](std::int64_t first, std::int64_t count) {
+          EXPECT_EQ((pass<status(void*, integer, integer, dft_descriptor*, line*, dft_descriptor*,
+                                 void*)>(c + (same ? "1_nd_par" : "1_nd_out_par"))(
+                        parts.data() + first * stride(cut), &count, &node->node_index, d.get(),
+                        complex_line<R>(node, forward), node, this->work())),
+                    0);
+        });
+      }
+      EXPECT_EQ(parts, whole);
+    }
+}
+
+TYPED_TEST(slices, of_planes) {
+  using R = TypeParam;
+  const std::string c = this->c;
+  transform d(precision_of<R>, dft::complex_domain,
+              {.lengths = {9, 8}, .placement = dft::in_place});
+  this->commit(d);
+  const auto x = random_values<complex<R>>(72);
+  auto whole = x, plane = x, parts = x;
+  d.compute(true, whole.data());
+  const std::int64_t s1 = 1, s2 = 9;
+  dft_descriptor* const next = d->next_node;
+  EXPECT_EQ((pass<status(void*, integer, integer, line*, line*, dft_descriptor*, void*)>(
+                "x" + c + "dft2d")(plane.data(), &s1, &s2, complex_line<R>(d.get(), true),
+                                   complex_line<R>(next, true), d.get(), this->work())),
+            0);
+  EXPECT_EQ(plane, whole);
+
+  const auto run =
+      pass<void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*)>(
+          c + "2_c_dft");
+  status result = -1;
+  shares(8, [&](std::int64_t first, std::int64_t count) {
+    run(parts.data() + first * s2, &s1, &s2, &count, complex_line<R>(d.get(), true), d.get(),
+        &result, this->work());
+    EXPECT_EQ(result, 0);
+  });
+  shares(9, [&](std::int64_t first, std::int64_t count) {
+    run(parts.data() + first * s1, &s2, &s1, &count, complex_line<R>(next, true), next, &result,
+        this->work());
+    EXPECT_EQ(result, 0);
+  });
+  EXPECT_EQ(parts, whole);
+}
+
+// Forward and backward of a half spectrum in three and more dimensions.
+TYPED_TEST(slices, of_half_spectra) {
+  using R = TypeParam;
+  const std::string c = this->c, r = this->r;
+  for (const bool same : {false, true}) {
+    const integers reals = same ? integers{0, 1, 8, 40, 80} : integers{0, 1, 7, 36, 80};
+    const integers half = {0, 1, 4, 20, 40};
+    transform_settings s = {.lengths = {6, 5, 2, 4},
+                            .in = reals,
+                            .out = half,
+                            .placement = same ? dft::in_place : dft::out_of_place};
+    transform forward(precision_of<R>, dft::real_domain, s);
+    std::swap(s.in, s.out);
+    transform backward(precision_of<R>, dft::real_domain, s);
+    this->commit(backward);
+    this->commit(forward);
+    const auto x = random_values<R>(320);
+
+    auto whole = x, parts = x;
+    forward.compute(true, same ? whole.data() : const_cast<R*>(x.data()), whole.data());
+    const auto planes =
+        pass<status(const void*, void*, integer, line*, line*, dft_descriptor*, void*)>(
+            r + r + c + "2_nd_out_par");
+    shares(4, [&](std::int64_t first, std::int64_t count) {
+      const R* const from = (same ? parts : x).data() + 80 * first;
+      EXPECT_EQ(planes(from, parts.data() + 80 * first, &count, nullptr, nullptr, forward.get(),
+                       this->work()),
+                0);
+    });
+    const auto lines =
+        pass<status(void*, integer, integer, dft_descriptor*, line*, dft_descriptor*, void*)>(
+            r + r + c + "1_nd_out_par");
+    for (dft_descriptor* node = forward->next_node->next_node; node; node = node->next_node) {
+      const bool last = !node->next_node;
+      shares(last ? 2 : 4, [&](std::int64_t first, std::int64_t count) {
+        EXPECT_EQ(lines(parts.data() + (last ? 40 : 80) * first, &count, &node->node_index,
+                        forward.get(), complex_line<R>(node, true), node, this->work()),
+                  0);
+      });
+    }
+    EXPECT_EQ(parts, whole);
+
+    // Back: the last dimension first, into a dense array or in place under the rows.
+    const auto spectrum = whole;
+    std::vector<R> back = x, between = same ? spectrum : std::vector<R>(320);
+    auto expected = same ? spectrum : x;
+    ASSERT_EQ(backward.compute(false, same ? expected.data() : const_cast<R*>(spectrum.data()),
+                               expected.data()),
+              0);
+    const auto return_lines =
+        pass<status(const void*, void*, integer, integer, line*, dft_descriptor*, dft_descriptor*,
+                    void*)>(c + c + r + "1_nd_out_par");
+    const auto return_planes =
+        pass<status(const void*, void*, integer, dft_descriptor*, dft_descriptor*, void*)>(
+            c + c + r + "2_nd_out_par");
+    dft_descriptor *const third = backward->next_node->next_node, *const fourth = third->next_node;
+    shares(2, [&](std::int64_t first, std::int64_t count) {
+      const R* const from = (same ? between : spectrum).data() + 40 * first;
+      EXPECT_EQ(return_lines(from, between.data() + 40 * first, &count, &fourth->node_index,
+                             complex_line<R>(fourth, false), backward.get(), fourth, this->work()),
+                0);
+    });
+    shares(4, [&](std::int64_t first, std::int64_t count) {
+      R* const place = between.data() + 80 * first;
+      // Both sides have the dense strides here.
+      EXPECT_EQ(return_lines(place, place, &count, &third->node_index,
+                             complex_line<R>(third, false), backward.get(), third, this->work()),
+                0);
+    });
+    shares(4, [&](std::int64_t first, std::int64_t count) {
+      R* const from = between.data() + 80 * first;
+      R* const to = same ? from : back.data() + 80 * first;
+      EXPECT_EQ(return_planes(from, to, &count, backward.get(), fourth, this->work()), 0);
+    });
+    EXPECT_EQ(same ? between : back, expected);
+  }
+}
+
+// A half spectrum in two dimensions, backward: the columns go to rows of n reals in the order r0,
+// r(n/2), r1, i1, ..., which the committed row routine reads.
+TYPED_TEST(slices, with_permuted_rows) {
+  using R = TypeParam;
+  const std::string c = this->c, r = this->r;
+  const std::int64_t n = 8, m = 5, half = 5;
+  transform d(precision_of<R>, dft::real_domain,
+              {.lengths = {n, m}, .in = {0, 1, half}, .out = {0, 1, n}, .backward_scale = 0.5});
+  this->commit(d);
+  const auto x = random_values<R>(n * m);
+  transform there(precision_of<R>, dft::real_domain,
+                  {.lengths = {n, m}, .in = {0, 1, n}, .out = {0, 1, half}});
+  ASSERT_EQ(there.commit(), 0);
+  std::vector<complex<R>> spectrum(static_cast<std::size_t>(half * m));
+  there.compute(true, const_cast<R*>(x.data()), spectrum.data());
+
+  std::vector<R> y(static_cast<std::size_t>(n * m));
+  dft_descriptor* const next = d->next_node;
+  status result = -1;
+  const std::int64_t columns = 3, one = 1;
+  pass<void(const void*, void*, integer, line*, dft_descriptor*, status*, void*)>(c + c + r +
+                                                                                  "2_r_out_dft")(
+      &spectrum[1], &y[2], &columns, complex_line<R>(next, false), d.get(), &result, this->work());
+  EXPECT_EQ(result, 0);
+  for (const std::int64_t k : {0, 4}) {  // the real columns, with their own odd length
+    std::vector<R> column = {spectrum[std::size_t(k)].re};
+    for (std::size_t i = 1; i <= 2; i++) {
+      const auto value = spectrum[std::size_t(k) + i * half];
+      column.insert(column.end(), {value.re, value.im});
+    }
+    real_line<R>(next, false)(column.data(), column.data(), next, this->work());
+    for (std::size_t i = 0; i < 5; i++) y[i * n + (k ? 1 : 0)] = column[i];
+  }
+  pass<void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*)>(c + c + r +
+                                                                                       "2_c_dft")(
+      y.data(), &one, &n, &m, real_line<R>(d.get(), false), d.get(), &result, this->work());
+  EXPECT_EQ(result, 0);
+  for (std::size_t i = 0; i < y.size(); i++)
+    EXPECT_NEAR(y[i], x[i] * R(n * m) / 2, R(n * m) * 4 * std::numeric_limits<R>::epsilon());
+}
+
+// Packed planes, forward and back in place, pass by pass.
+TYPED_TEST(slices, of_packed_planes) {
+  using R = TypeParam;
+  const std::string c = this->c, r = this->r;
+  const std::int64_t n = 6, m = 4, one = 1, row = 8, complex_columns = 2, two = 2;
+  transform d(precision_of<R>, dft::real_domain,
+              {.lengths = {n, m},
+               .in = {0, 1, row},
+               .placement = dft::in_place,
+               .spectrum = dft::packed,
+               .format = dft::pack});
+  this->commit(d);
+  dft_descriptor* const next = d->next_node;
+  const auto x = random_values<R>(row * m);
+  auto whole = x, parts = x;
+  d.compute(true, whole.data());
+
+  using rows = void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*);
+  status result = -1;
+  const std::int64_t apart = n - 1;  // the real columns are the first and the last
+  pass<rows>(r + c + "2_c_dft")(parts.data(), &one, &row, &m, real_line<R>(d.get(), true), d.get(),
+                                &result, this->work());
+  pass<rows>(r + c + "2_c_dft")(parts.data(), &row, &apart, &two, real_line<R>(next, true), next,
+                                &result, this->work());
+  pass<rows>(r + c + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
+                                complex_line<R>(next, true), d.get(), &result, this->work());
+  EXPECT_EQ(parts, whole);
+
+  d.compute(false, whole.data());
+  pass<rows>(c + r + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
+                                complex_line<R>(next, false), d.get(), &result, this->work());
+  pass<rows>(c + r + "2_c_dft")(parts.data(), &row, &apart, &two, real_line<R>(next, false), next,
+                                &result, this->work());
+  pass<rows>(c + r + "2_c_dft")(parts.data(), &one, &row, &m, real_line<R>(d.get(), false), d.get(),
+                                &result, this->work());
+  EXPECT_EQ(result, 0);
+  EXPECT_EQ(parts, whole);
+}
+
+// A routine of the caller's own: the first failure ends the pass, and its block is not stored.
+int lines_until_failure;
+status doubling(void* source, void* destination, dft_descriptor* node, void*) {
+  if (lines_until_failure-- == 0) return 42;
+  for (std::int64_t i = 0; i < 2 * node->length; i++)
+    static_cast<double*>(destination)[i] = 2 * static_cast<double*>(source)[i];
+  return 0;
+}
+
+TEST(slices_with_own_routines, report_the_first_failure) {
+  const memory_balance balance;
+  transform d(dft::double_precision, dft::complex_domain,
+              {.lengths = {3, 40}, .placement = dft::in_place});
+  ASSERT_EQ(d.commit(), 0);
+  const auto run =
+      pass<void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*)>(
+          "z2_c_dft");
+  const std::int64_t one = 1, three = 3, forty = 40;
+  const auto x = random_values<cdouble>(120);
+  for (const bool rows : {true, false})
+    for (const int failing : {0, 7, 100}) {
+      SCOPED_TRACE(failing);
+      auto y = x;
+      status result = -1;
+      lines_until_failure = failing;
+      dft_descriptor* const node = rows ? d.get() : d->next_node;
+      run(y.data(), rows ? &one : &three, rows ? &three : &one, rows ? &forty : &three, doubling,
+          node, &result, nullptr);
+      const bool fails = failing < (rows ? 40 : 3);
+      EXPECT_EQ(result, fails ? 42 : 0);
+      for (std::size_t i = 0; i < y.size(); i++) {
+        const bool done = rows ? std::int64_t(i) < 3 * failing : !fails;
+        ASSERT_EQ(y[i], done ? 2.0 * x[i] : x[i]) << i;
+      }
+    }
+  lines_until_failure = 41;
+  auto y = x;
+  EXPECT_EQ(pass<status(void*, integer, integer, line*, line*, dft_descriptor*, void*)>("xzdft2d")(
+                y.data(), &one, &three, doubling, doubling, d.get(), nullptr),
+            42);
+
+  transform large(dft::double_precision, dft::complex_domain, {.lengths = {5000}});
+  ASSERT_EQ(large.commit(), 0);
+  std::vector<cdouble> z(10000);
+  const std::int64_t two = 2;
+  status result = -1;
+  core::refuse_requests(1, 1);
+  run(z.data(), &two, &one, &one, doubling, large.get(), &result, nullptr);
+  EXPECT_EQ(result, 1);
+}
+
+TYPED_TEST(slices, copies_and_scalings) {
+  using R = TypeParam;
+  using C = complex<R>;
+  const std::string c = this->c;
+  const auto x = random_values<C>(40);
+  const std::vector<C> blank(40, C(7));
+  for (const std::int64_t count : {1, 3, 8}) {
+    auto y = blank, expected = blank;
+    pass<void(std::int64_t, std::int64_t, const C*, std::int64_t, C*, std::int64_t, std::int64_t)>(
+        "scatter_" + c + "_" + c)(4, count, x.data(), 5, y.data(), 9, 1);
+    for (std::int64_t j = 0; j < count; j++)
+      for (std::int64_t i = 0; i < 4; i++)
+        expected[std::size_t(9 * i + j)] = x[std::size_t(5 * j + i)];
+    EXPECT_EQ(y, expected);
+  }
+
+  const std::int64_t n = 5, zero = 0, two = 2, down = -3;
+  const auto copy = pass<void(integer, const C*, integer, C*, integer)>("dft_" + c + "copy");
+  auto y = blank, expected = blank;
+  copy(&n, x.data(), &zero, y.data(), &two);
+  copy(&n, x.data(), &two, y.data(), &zero);
+  EXPECT_EQ(y, blank);
+  copy(&n, x.data(), &two, &y[20], &down);
+  for (std::size_t i = 0; i < 5; i++) expected[20 - 3 * i] = x[2 * i];
+  EXPECT_EQ(y, expected);
+
+  const R factor = 3;
+  pass<void(integer, const R*, C*, integer)>("dft_" + c + (c == "z" ? "dscal" : "sscal"))(
+      &n, &factor, &y[20], &down);
+  for (std::size_t i = 0; i < 5; i++) expected[20 - 3 * i] *= factor;
+  EXPECT_EQ(y, expected);
+}
+
+}  // namespace
+}  // namespace qvx::test
