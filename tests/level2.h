@@ -80,6 +80,48 @@ std::vector<T> with_padding(const dense<T>& a, i64 ld) {
   return result;
 }
 
+// The name of a routine for an element type: "x*gemv" gives qvx_blas_tq9_xdgemv.
+template <class T>
+std::string name(std::string routine) {
+  routine[routine.find('*')] = letter<T>;
+  return "qvx_blas_tq9_" + routine;
+}
+
+// One triangle of a matrix as the routines store it, `width` diagonals beside the main one in a
+// band. Places that hold no element of the triangle are NaN.
+enum class storage { full, packed, band };
+
+template <class T>
+struct triangle {
+  storage kind;
+  bool upper;
+  i64 n, ld, width;
+
+  triangle(storage kind, char uplo, i64 n, i64 width = 0)
+      : kind(kind),
+        upper(uplo == 'U' || uplo == 'u'),
+        n(n),
+        ld(kind == storage::band ? width + 2 : n + 1),
+        width(kind == storage::band ? width : n) {}
+
+  bool has(i64 i, i64 j) const {
+    return upper ? i <= j && j <= i + width : j <= i && i <= j + width;
+  }
+  std::size_t place(i64 i, i64 j) const {
+    if (kind == storage::full) return std::size_t(i + j * ld);
+    if (kind == storage::band) return std::size_t((upper ? width : 0) + i - j + j * ld);
+    return std::size_t(upper ? i + j * (j + 1) / 2 : i + j * (2 * n - j - 1) / 2);
+  }
+  std::vector<T> memory(const dense<T>& a) const {
+    const i64 size = kind == storage::packed ? n * (n + 1) / 2 : ld * n;
+    std::vector<T> result(std::size_t(size), nan_value<T>());
+    for (i64 j = 0; j < n; j++)
+      for (i64 i = 0; i < n; i++)
+        if (has(i, j)) result[place(i, j)] = a(i, j);
+    return result;
+  }
+};
+
 inline constexpr i64 strides[][2] = {{1, 1}, {1, 2}, {-1, 1}, {3, -2}};
 
 }  // namespace qvx::test

@@ -6,12 +6,6 @@ using namespace qvx;
 using namespace qvx::test;
 
 template <class T>
-std::string name(const std::string& routine) {
-  return "qvx_blas_tq9_" + std::string(routine[0] == 'x' ? "x" : "") + letter<T> +
-         routine.substr(routine[0] == 'x');
-}
-
-template <class T>
 class Level2General : public testing::Test {};
 TYPED_TEST_SUITE(Level2General, all_types);
 
@@ -42,7 +36,7 @@ const i64 orders[][2] = {{0, 3}, {3, 0}, {1, 1}, {2, 5},  {5, 2},   {3, 9},   {9
 
 TYPED_TEST(Level2General, MatrixTimesVector) {
   using T = TypeParam;
-  const auto gemv = entry<gemv_routine<T>>(name<T>("xgemv"));
+  const auto gemv = entry<gemv_routine<T>>(name<T>("x*gemv"));
   for (const auto& [m, n] : orders)
     for (const char trans : std::string("NnTtCc"))
       for (const T beta : {T(0), T(1), T(-2)})
@@ -61,7 +55,7 @@ TYPED_TEST(Level2General, MatrixTimesVector) {
 
 TYPED_TEST(Level2General, BandTimesVector) {
   using T = TypeParam;
-  const auto gbmv = entry<gbmv_routine<T>>(name<T>("gbmv"));
+  const auto gbmv = entry<gbmv_routine<T>>(name<T>("*gbmv"));
   const i64 bands[][2] = {{0, 0}, {1, 0}, {0, 2}, {1, 1}, {3, 2}, {2, 7}, {12, 9}, {200, 200}};
   for (const auto& [m, n] : orders)
     for (const auto& [below, above] : bands)
@@ -90,7 +84,7 @@ TYPED_TEST(Level2General, BandTimesVector) {
 // With alpha = 0 neither A nor x is read; NaNs in the scalars count as neither 0 nor 1.
 TYPED_TEST(Level2General, SpecialScalars) {
   using T = TypeParam;
-  const auto gemv = entry<gemv_routine<T>>(name<T>("xgemv"));
+  const auto gemv = entry<gemv_routine<T>>(name<T>("x*gemv"));
   const T nan = nan_value<T>(), minus_zero = -T(0);
   const struct {
     T alpha, beta, y, expected;
@@ -108,7 +102,7 @@ TYPED_TEST(Level2General, SpecialScalars) {
 // The same bits at every alignment and at every stride.
 TYPED_TEST(Level2General, RoundsTheSameWhereverTheDataLie) {
   using T = TypeParam;
-  const auto gemv = entry<gemv_routine<T>>(name<T>("xgemv"));
+  const auto gemv = entry<gemv_routine<T>>(name<T>("x*gemv"));
   const i64 m = 61, n = 43, one = 1, two = 2;
   const auto a = random_values<T>(m * n, 1), x = random_values<T>(m, 2), y = random_values<T>(m, 3);
   const T alpha = T(real_of<T>(0.7)), beta = T(real_of<T>(0.3));
@@ -132,7 +126,7 @@ TYPED_TEST(Level2General, TwoProductsInOneSweep) {
   using T = TypeParam;
   using routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*, const i64*,
                        const T*, const i64*, const T*, T*, const i64*, T*, const i64*);
-  const auto gem2v = entry<routine>(name<T>(is_complex<T> ? "gem2vc" : "gem2vu"));
+  const auto gem2v = entry<routine>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"));
   for (const auto& [m, n] : orders)
     for (const T beta : {T(0), T(1), T(-2)})
       for (const auto& [incx, incy] : strides) {
@@ -160,7 +154,7 @@ TYPED_TEST(Level2General, RankOneUpdate) {
   using T = TypeParam;
   for (const std::string kind : {"", "u", "c"}) {
     if ((kind == "") == is_complex<T>) continue;
-    const auto ger = entry<ger_routine<T>>(name<T>("xger" + kind));
+    const auto ger = entry<ger_routine<T>>(name<T>("x*ger" + kind));
     for (const auto& [m, n] : orders)
       for (const auto& [incx, incy] : strides) {
         auto a = random_matrix<T>(m, n);
@@ -183,7 +177,7 @@ TYPED_TEST(Level2General, RankOneUpdate) {
 // A zero of y keeps its column from infinities in x, except in the double-precision routine.
 TYPED_TEST(Level2General, RankOneUpdateAndZeros) {
   using T = TypeParam;
-  const auto ger = entry<ger_routine<T>>(name<T>(is_complex<T> ? "xgeru" : "xger"));
+  const auto ger = entry<ger_routine<T>>(name<T>(is_complex<T> ? "x*geru" : "x*ger"));
   const i64 n = 2, one = 1;
   const T x[] = {T(INFINITY), T(1)}, y[] = {T(0), T(1)}, alpha = T(1), zero = T(0);
   guarded<T> a({T(1), T(2), T(3), T(4)});
