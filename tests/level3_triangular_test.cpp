@@ -1,0 +1,231 @@
+// Triangular solve and multiply with many right-hand sides.
+#include "level3.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class T>
+class Triangular : public testing::Test {};
+TYPED_TEST_SUITE(Triangular, all_types);
+
+struct options {
+  bool solve;
+  char side, uplo, trans, diag;
+};
+
+template <class T>
+void call(const options& o, i64 m, i64 n, T alpha, const T* a, i64 lda, T* b, i64 ldb) {
+  const std::string name = std::string("qvx_blas_tq9_x") + letter<T> + (o.solve ? "trsm" : "trmm");
+  entry<void(const char*, const char*, const char*, const char*, const i64*, const i64*, const T*,
+             const T*, const i64*, T*, const i64*)>(name)(&o.side, &o.uplo, &o.trans, &o.diag, &m,
+                                                          &n, &alpha, a, &lda, b, &ldb);
+}
+
+template <class T>
+void call_packed(const options& o, i64 m, i64 n, T alpha, const T* a, T* b, i64 ldb) {
+  entry<void(const char*, const char*, const char*, const char*, const i64*, const i64*, const T*,
+             const T*, T*, const i64*)>(std::string("qvx_blas_tq9_x") + letter<T> + "ptrmm")(
+      &o.side, &o.uplo, &o.trans, &o.diag, &m, &n, &alpha, a, b, &ldb);
+}
+
+std::vector<options> all_options(bool solve) {
+  std::vector<options> all;
+  for (const char side : {'L', 'r'})
+    for (const char uplo : {'U', 'l'})
+      for (const char trans : {'N', 't', 'C'})
+        for (const char diag : {'u', 'N'}) all.push_back({solve, side, uplo, trans, diag});
+  return all;
+}
+
+// A triangle whose diagonal has exact reciprocals.
+template <class T>
+dense random_triangle(const options& o, i64 order) {
+  dense a = random_dense<T>(order, order, 7);
+  const cdouble diagonal[] = {1, -2, {0, 2}, {1, 1}};
+  for (i64 j = 0; j < order; j++)
+    for (i64 i = 0; i < order; i++)
+      if (i == j)
+        a(i, i) = upper(o.diag) == 'U' ? 1 : diagonal[i % (is_complex<T> ? 4 : 2)];
+      else if (!in_triangle(o.uplo, i, j))
+        a(i, j) = 0;
+  return a;
+}
+
+// The triangle as stored, column by column, with NaN (or nothing, when packed) for the rest.
+template <class T>
+std::vector<T> given_triangle(const options& o, const dense& a, i64 padding, bool packed) {
+  std::vector<T> full = stored<T>(a, padding), values;
+  for (i64 j = 0; j < a.columns; j++)
+    for (i64 i = 0; i < a.rows; i++) {
+      T& value = full[std::size_t(i + j * (a.rows + padding))];
+      const bool inside = in_triangle(o.uplo, i, j);
+      if (!inside || (i == j && upper(o.diag) == 'U')) value = nan_value<T>();
+      if (inside) values.push_back(value);
+    }
+  return packed ? values : full;
+}
+
+// B = op(A)*X and X are both known exactly, so either operation has to give the other exactly.
+template <class T>
+void check(const options& o, i64 m, i64 n, bool packed = false) {
+  const i64 order = o.side == 'L' ? m : n, lda = order + 2, ldb = m + 3;
+  const dense a = random_triangle<T>(o, order), x = random_dense<T>(m, n, 8);
+  const dense op_a = applied(upper(o.trans), a),
+              y = o.side == 'L' ? product(op_a, x) : product(x, op_a);
+  const std::vector<T> a_given = given_triangle<T>(o, a, 2, packed);
+  const cdouble scalars[][2] = {{1, 1}, {0.5, 2}, {{0, 0.5}, {0, -2}}};  // alpha and 1/alpha
+  for (const auto& [alpha, inverse] : scalars) {
+    if (alpha.im != 0 && !is_complex<T>) continue;
+    dense start = o.solve ? y : x, end = o.solve ? x : y;
+    for (cdouble& value : start.values) value *= inverse;
+    const std::vector<T> before = stored<T>(start, 3), after = stored<T>(end, 3);
+    guarded<T> b(before);
+    if constexpr (!is_complex<T>)
+      if (packed) call_packed<T>(o, m, n, narrow<T>(alpha), a_given.data(), b.data(), ldb);
+    if (!packed) call<T>(o, m, n, narrow<T>(alpha), a_given.data(), lda, b.data(), ldb);
+    i64 wrong = 0;
+    for (i64 j = 0; j < n; j++)
+      for (i64 i = 0; i < ldb; i++) {
+        const T value = after[std::size_t(i + j * ldb)];
+        wrong += i < m ? b[i + j * ldb] != value : !same_bits(b[i + j * ldb], value);
+      }
+    EXPECT_EQ(wrong, 0) << (o.solve ? "solve " : "multiply ") << o.side << o.uplo << o.trans
+                        << o.diag << " " << m << " " << n << " " << alpha.re;
+  }
+}
+
+TYPED_TEST(Triangular, SolvesAndMultiplies) {
+  const memory_balance balance;
+  for (const bool solve : {false, true})
+    for (const options& o : all_options(solve)) {
+      for (const i64 m : {1, 2, 3, 5, 8, 9, 33, 130})
+        for (const i64 n : {1, 2, 3, 4, 7, 8, 9, 33, 130}) check<TypeParam>(o, m, n);
+      check<TypeParam>(o, 300, 10);
+      check<TypeParam>(o, 10, 300);
+    }
+}
+
+TYPED_TEST(Triangular, FinishesWithoutMemory) {
+  core::refuse_requests(1, 1 << 30);
+  for (const bool solve : {false, true})
+    for (const options& o : all_options(solve)) check<TypeParam>(o, 200, 210);
+  core::refuse_requests(0, 0);
+}
+
+TYPED_TEST(Triangular, AlphaZeroReadsNothing) {
+  using T = TypeParam;
+  const std::vector<T> a(9, nan_value<T>());
+  for (const bool solve : {false, true}) {
+    guarded<T> b(a);
+    call<T>({solve, '?', '?', '?', '?'}, 2, 3, T(-0.0f), a.data(), 3, b.data(), 3);
+    for (i64 i = 0; i < 9; i++) EXPECT_TRUE(same_bits(b[i], i % 3 < 2 ? T(0) : a[0])) << i;
+    call<T>({solve, 'L', 'U', 'N', 'N'}, 0, 3, T(0), a.data(), 3, b.data(), 3);
+    call<T>({solve, 'L', 'U', 'N', 'N'}, 3, 0, T(1), a.data(), 3, b.data(), 3);
+  }
+}
+
+// The error of a solution stays within that of its sums, for arbitrary diagonals.
+TYPED_TEST(Triangular, SolvesAccurately) {
+  using T = TypeParam;
+  using R = real_of<T>;
+  for (const i64 m : {1, 5, 40, 150}) {
+    const i64 n = 11;
+    std::vector<T> a = random_values<T>(m * m, 9), b = random_values<T>(m * n, 10), x = b;
+    for (i64 j = 0; j < m; j++)
+      for (i64 i = 0; i < m; i++) a[i + j * m] = a[i + j * m] * R(i == j ? 1 : 2.0 / double(m));
+    call<T>({true, 'L', 'L', 'N', 'N'}, m, n, T(1), a.data(), m, x.data(), m);
+    for (i64 j = 0; j < n; j++)
+      for (i64 i = 0; i < m; i++) {
+        wide<T> sum = -widen(b[i + j * m]);
+        long double size = std::abs(sum);
+        for (i64 l = 0; l <= i; l++) {
+          const wide<T> term = widen(a[i + l * m]) * widen(x[l + j * m]);
+          sum += term;
+          size += std::abs(term);
+        }
+        const long double limit = 4 * std::numeric_limits<R>::epsilon() * size;
+        ASSERT_LE(std::abs(sum), limit * (1 + std::sqrt((long double)i))) << m << " " << i;
+      }
+  }
+}
+
+// Quotients that fit are found, also where the reciprocal of the diagonal doesn't fit.
+TYPED_TEST(Triangular, SolvesWithTinyAndHugeDiagonals) {
+  using T = TypeParam;
+  using R = real_of<T>;
+  using limits = std::numeric_limits<R>;
+  const R huge = limits::max() / 4 * 3, tiny = limits::denorm_min();
+  const struct {
+    R diagonal, right, x;
+  } cases[] = {{3 * tiny, 15 * tiny, 5},
+               {huge, huge / 2, 0.5},
+               {4, tiny * 32, tiny * 8},
+               {limits::min() / 4, limits::min() / 2, 2}};
+  for (const auto& [diagonal, right, x] : cases)
+    for (const i64 m : {1, 3, 9, 40})
+      for (const i64 n : {1, 9}) {
+        std::vector<T> a(std::size_t(m * m), T(0)), b(std::size_t(m * n), T(right));
+        for (i64 i = 0; i < m; i++) a[i + i * m] = T(diagonal);
+        call<T>({true, 'L', 'U', 'N', 'N'}, m, n, T(1), a.data(), m, b.data(), m);
+        for (const T value : b) ASSERT_EQ(value, T(x)) << m << " " << n << " " << x;
+      }
+}
+
+// An infinity spreads along the triangle only, and no right-hand side feels another one. The
+// result is the same to the bit in whatever company it is computed.
+TYPED_TEST(Triangular, RightSidesAreIndependent) {
+  using T = TypeParam;
+  const i64 n = 50, spoilt = 17;
+  for (const bool solve : {false, true})
+    for (const i64 m : {3, 7, 30, 150}) {
+      std::vector<T> a = random_values<T>(m * m, 11), b = random_values<T>(m * n, 12);
+      for (i64 i = 0; i < m; i++) a[i + i * m] = T(2);
+      for (T& value : a) value = value * real_of<T>(0.5);
+      const i64 row = m / 2;
+      std::vector<T> together = b, with_infinity = b;
+      with_infinity[row + spoilt * m] = T(std::numeric_limits<real_of<T>>::infinity());
+      const options o = {solve, 'L', 'L', 'N', 'N'};
+      call<T>(o, m, n, T(1), a.data(), m, together.data(), m);
+      call<T>(o, m, n, T(1), a.data(), m, with_infinity.data(), m);
+      for (i64 j = 0; j < n; j++) {
+        std::vector<T> alone(b.begin() + j * m, b.begin() + (j + 1) * m);
+        call<T>(o, m, 1, T(1), a.data(), m, alone.data(), m);
+        for (i64 i = 0; i < m; i++) {
+          ASSERT_TRUE(same_bits(alone[i], together[i + j * m])) << m << " " << i << " " << j;
+          if (j != spoilt || i < row)
+            ASSERT_TRUE(same_bits(with_infinity[i + j * m], together[i + j * m])) << i << " " << j;
+          else
+            ASSERT_NE(with_infinity[i + j * m] * T(0), T(0)) << i;
+        }
+      }
+    }
+}
+
+template <class T>
+class PackedTriangle : public testing::Test {};
+using real_types = testing::Types<float, double>;
+TYPED_TEST_SUITE(PackedTriangle, real_types);
+
+TYPED_TEST(PackedTriangle, Multiplies) {
+  const memory_balance balance;
+  for (const options& o : all_options(false)) {
+    for (const i64 m : {1, 3, 4, 33, 130})
+      for (const i64 n : {1, 3, 4, 9, 131}) check<TypeParam>(o, m, n, true);
+    check<TypeParam>(o, 300, 10, true);
+    check<TypeParam>(o, 10, 300, true);
+    core::refuse_requests(1, 1 << 30);
+    check<TypeParam>(o, 150, 140, true);
+    core::refuse_requests(0, 0);
+  }
+}
+
+TYPED_TEST(PackedTriangle, AlphaZeroReadsNothing) {
+  using T = TypeParam;
+  std::vector<T> b(6, nan_value<T>());
+  call_packed<T>({false, '?', '?', '?', '?'}, 2, 3, T(0), nullptr, b.data(), 2);
+  EXPECT_EQ(b, std::vector<T>(6, T(0)));
+}
+
+}  // namespace
