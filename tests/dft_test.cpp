@@ -1,6 +1,7 @@
 // Descriptors: creation, settings through the table, and what a commit makes of them.
 #include "dft_support.h"
 #include "qvx/dft_dim_record.h"
+#include "qvx/dfti.h"
 
 namespace qvx::test {
 namespace {
@@ -175,6 +176,43 @@ TEST(descriptors, dimension_records) {
   r->complex_storage = dft::split;
   EXPECT_EQ(arrays(r), 4);
   qvx_serv_free(r);
+}
+
+// What trigonometric transforms and convolutions ask of the core.
+TEST(core_interface, runs_transforms) {
+  const memory_balance balance;
+  dft_descriptor* d = nullptr;
+  const double precision = dft::double_precision;
+  const std::int64_t domain = real_domain, rank = 1, n = 4, format = dft::packed_format,
+                     permuted = dft::perm, unknown = 99;
+  ASSERT_EQ(qvx_dft_dfti_create_descriptor_d_1d(&d, &precision, &domain, &rank, &n), 0);
+  EXPECT_EQ(qvx_dft_dfti_set_value_intval(&d, &format, &permuted), 0);
+  EXPECT_NE(qvx_dft_dfti_set_value_intval(&d, &unknown, &permuted), 0);
+  std::vector<double> x = {1, 2, 3, 5};
+  EXPECT_NE(qvx_dft_dfti_compute_forward_d(&d, x.data()), 0);
+  ASSERT_EQ(qvx_dft_dfti_commit_descriptor_external(&d), 0);
+  EXPECT_EQ(qvx_dft_dfti_compute_forward_d(&d, x.data()), 0);
+  EXPECT_EQ(x, (std::vector<double>{11, -3, -2, 3}));
+  EXPECT_EQ(qvx_dft_dfti_compute_backward_d(&d, x.data()), 0);
+  EXPECT_EQ(x, (std::vector<double>{4, 8, 12, 20}));
+  qvx_dft_dfti_free_descriptor_external(&d);
+
+  // Rows of 3 reals, of which 2 complex values are stored within rows of 3.
+  const std::int64_t lengths[] = {2, 3};
+  ASSERT_EQ(qvx_dft_dfticreatedescriptor_s_md(&d, real_domain, 2, lengths), 0);
+  EXPECT_EQ(qvx_dft_dftisetvalue(d, dft::placement, dft::out_of_place), 0);
+  EXPECT_EQ(qvx_dft_dftisetvalue(d, dft::packed_format, dft::ccs_alias), 0);
+  EXPECT_EQ(qvx_dft_dftisetvalue(d, dft::conjugate_even_storage, dft::half_spectrum), 0);
+  EXPECT_EQ(qvx_dft_dftisetvalue(d, dft::backward_scale, 0.5), 0);
+  ASSERT_EQ(qvx_dft_dfticommitdescriptor(d), 0);
+  std::vector<float> reals = {1, 1, 1, 2, 2, 2};
+  std::vector<cfloat> spectrum(6);
+  EXPECT_TRUE(
+      qvx_dft_dftierrorclass(qvx_dft_dfticomputeforward(d, reals.data(), spectrum.data()), 0));
+  EXPECT_EQ(spectrum, (std::vector<cfloat>{9, 0, 0, -3, 0, 0}));
+  EXPECT_EQ(qvx_dft_dfticomputebackward(d, spectrum.data(), reals.data()), 0);
+  EXPECT_EQ(reals, (std::vector<float>{3, 3, 3, 6, 6, 6}));
+  qvx_dft_dftifreedescriptor(&d);
 }
 
 }  // namespace
