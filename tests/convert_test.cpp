@@ -1,95 +1,11 @@
-#include <algorithm>
-#include <array>
-#include <tuple>
-
-#include "support.h"
+#include "convert_support.h"
 
 namespace {
 
 using namespace qvx;
 using namespace qvx::test;
-using i32 = std::int32_t;
-using i64 = std::int64_t;
 
-template <class T>
-using entries = std::vector<std::tuple<i64, i64, T>>;  // row, column, value
-
-template <class T, class Integer>
-struct kind {
-  using value = T;
-  using integer = Integer;
-};
-
-// Calls entries with arrays and scalars, all by address.
-template <class Kind>
-class Convert : public testing::Test {
- protected:
-  using T = typename Kind::value;
-  using I = typename Kind::integer;
-  using indices = std::vector<I>;
-  using job = std::array<I, 6>;
-
-  template <class... Arguments>
-  static void call(const std::string& before, const std::string& after, Arguments&&... arguments) {
-    const std::string family = sizeof(I) == 4 ? "qvx_spblas_lp64_tq9_" : "qvx_spblas_tq9_";
-    entry<void(decltype(address(arguments))...)>(family + before + letter<T> +
-                                                 after)(address(arguments)...);
-  }
-
-  template <class X>
-  static void* address(X& x) {
-    if constexpr (requires { x.data(); })
-      return const_cast<void*>(static_cast<const void*>(x.data()));
-    else
-      return const_cast<void*>(static_cast<const void*>(&x));
-  }
-
-  // Rows one after another in compressed arrays.
-  struct csr {
-    std::vector<T> values;
-    indices columns, pointers;
-
-    csr(const entries<T>& all, i64 rows, I base) : pointers(std::size_t(rows) + 1, base) {
-      for (const auto& [row, column, value] : all) {
-        values.push_back(value);
-        columns.push_back(I(column + base));
-        for (i64 i = row; i < rows; i++) pointers[std::size_t(i) + 1]++;
-      }
-    }
-  };
-
-  // Rows in order, columns not; empty rows, repeated places and stored zeros.
-  static entries<T> random_entries(i64 rows, i64 columns, unsigned seed = 1) {
-    std::mt19937 random(seed);
-    entries<T> all;
-    for (i64 i = 0; i < rows; i++)
-      for (i64 k = i % 4 == 2 ? 0 : i64(random() % 6); k > 0; k--)
-        all.emplace_back(i, random() % unsigned(columns),
-                         random() % 8 ? random_value<T>(random) : T(0));
-    return all;
-  }
-
-  static std::vector<T> untouched(std::size_t count) { return std::vector<T>(count, T(77)); }
-  static indices untouched_indices(std::size_t count) { return indices(count, 77); }
-  static std::vector<T> read(guarded<T>& x) { return {x.data(), x.data() + x.size()}; }
-  static indices read(guarded<I>& x) { return {x.data(), x.data() + x.size()}; }
-
-  static constexpr std::pair<I, I> base_pairs[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}};
-};
-
-using kinds =
-    testing::Types<kind<float, i64>, kind<double, i64>, kind<cfloat, i64>, kind<cdouble, i64>,
-                   kind<float, i32>, kind<double, i32>, kind<cfloat, i32>, kind<cdouble, i32>>;
 TYPED_TEST_SUITE(Convert, kinds);
-#define USE_KIND                     \
-  using T = typename TestFixture::T; \
-  using I = typename TestFixture::I; \
-  using job [[maybe_unused]] = typename TestFixture::job
-
-template <class T>
-bool sorted_place(const std::tuple<i64, i64, T>& a, const std::tuple<i64, i64, T>& b) {
-  return std::tie(std::get<0>(a), std::get<1>(a)) < std::tie(std::get<0>(b), std::get<1>(b));
-}
 
 TYPED_TEST(Convert, FillsAndChecksValues) {
   USE_KIND;
@@ -149,10 +65,10 @@ TYPED_TEST(Convert, SortsRowsAndKeepsEqualColumnsInOrder) {
   std::stable_sort(expected.begin(), expected.end(), sorted_place<T>);
 
   for (const I base : {0, 1}) {
-    typename TestFixture::csr a(all, 6, base);
-    const typename TestFixture::csr sorted(expected, 6, base);
+    csr a(all, 6, base);
+    const csr sorted(expected, 6, base);
     this->call("", "sortrow", I(1), I(0), a.pointers, a.columns, a.values);
-    EXPECT_EQ(a.columns, typename TestFixture::csr(all, 6, base).columns);
+    EXPECT_EQ(a.columns, csr(all, 6, base).columns);
     this->call("", "sortrow", I(1), I(base == 1 ? 3 : 6), a.pointers, a.columns, a.values);
     if (base == 1) this->call("", "sortrow", I(4), I(6), a.pointers, a.columns, a.values);
     EXPECT_EQ(a.columns, sorted.columns);
@@ -166,8 +82,8 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
   const auto all = this->random_entries(n, 40);
   const I count = I(all.size());
   for (const auto& [base, other] : this->base_pairs) {
-    typename TestFixture::csr a(all, n, base), in_other_base(all, n, other);
-    typename TestFixture::indices rows;
+    csr a(all, n, base), in_other_base(all, n, other);
+    indices rows;
     for (const auto& e : all) rows.push_back(I(std::get<0>(e) + other));
 
     for (I fill = 0; fill < 5; fill++)
@@ -189,7 +105,7 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
 
     auto shuffled = all;
     std::shuffle(shuffled.begin(), shuffled.end(), std::mt19937(5));
-    typename TestFixture::indices from_rows, from_columns;
+    indices from_rows, from_columns;
     std::vector<T> from_values;
     for (const auto& [row, column, value] : shuffled) {
       from_rows.push_back(I(row + other));
@@ -213,10 +129,7 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
           const bool full = fill == 0 && capacity < count;
           EXPECT_EQ(info[0], full);
           if (full) continue;
-          const typename TestFixture::csr expected(fill == 2        ? shuffled
-                                                   : direction == 2 ? by_place
-                                                                    : by_row,
-                                                   n, base);
+          const csr expected(fill == 2 ? shuffled : direction == 2 ? by_place : by_row, n, base);
           EXPECT_EQ(this->read(pointers),
                     fill == 2 ? this->untouched_indices(std::size_t(n) + 1) : expected.pointers);
           EXPECT_EQ(this->read(columns),
@@ -237,8 +150,8 @@ TYPED_TEST(Convert, ColumnsBothWays) {
       for (const I direction : {0, 1, 2})
         for (const I fill : {0, 1}) {
           const I from_base = direction ? other : base, to_base = direction ? base : other;
-          typename TestFixture::csr from(all, n, from_base);
-          const typename TestFixture::csr expected(turned, n, to_base);
+          csr from(all, n, from_base);
+          const csr expected(turned, n, to_base);
           guarded<T> values(this->untouched(all.size()));
           guarded<I> lines(this->untouched_indices(all.size())),
               pointers(this->untouched_indices(std::size_t(n) + 1)), info({77});
@@ -285,7 +198,7 @@ TYPED_TEST(Convert, DenseToRows) {
           for (I i = 0; i < m; i++)
             for (I j = 0; j < n; j++)
               if (in_part(part, i, j) && !(at(i, j) == T(0))) all.emplace_back(i, j, at(i, j));
-          const typename TestFixture::csr expected(all, m, base);
+          const csr expected(all, m, base);
           const I count = I(all.size());
           for (const I capacity : {count, I(count / 2), I(0)})
             for (const I storing : {0, 1}) {
@@ -319,7 +232,7 @@ TYPED_TEST(Convert, RowsToDense) {
     for (const I part : {0, 1, 2, 7})
       for (const I base : {0, 1})
         for (const I wrong_row : {0, 101}) {
-          typename TestFixture::csr a(all, m, base);
+          csr a(all, m, base);
           const auto wrong = wrong_row ? a.pointers[std::size_t(wrong_row) - 1] - base : I(0);
           if (wrong_row) a.columns[std::size_t(wrong)] = wrong % 2 ? n + base : base - 1;
           const std::size_t size = std::size_t(ld * (by_columns ? n : m));

@@ -1,10 +1,13 @@
 // The conversions' exported names.
 #include "qvx/core.h"
+#include "spblas/conversion/bsr.h"
 #include "spblas/conversion/coo.h"
 #include "spblas/conversion/csc.h"
 #include "spblas/conversion/dense.h"
+#include "spblas/conversion/dia.h"
 #include "spblas/conversion/diagonals.h"
 #include "spblas/conversion/names.h"
+#include "spblas/conversion/skyline.h"
 #include "spblas/conversion/sort.h"
 #include "spblas/conversion/values.h"
 
@@ -44,6 +47,9 @@ EXPORT_SEARCH(uu, true, true)
 
 EXPORT_ALL_TYPES(qvx_, csrcoo, csr_coo)
 EXPORT_ALL_TYPES(qvx_, csrcsc, csr_csc)
+EXPORT_ALL_TYPES(qvx_, csrdia, csr_dia)
+EXPORT_ALL_TYPES(qvx_, csrbsr, csr_bsr)
+EXPORT_ALL_TYPES(qvx_, csrsky, csr_sky)
 EXPORT_ALL_TYPES(qvx_, dnscsr, dense_csr)
 
 }  // namespace qvx::sparse

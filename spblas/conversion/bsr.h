@@ -1,0 +1,107 @@
+// CSR to square blocks and back.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "qvx/memory.h"
+#include "spblas/conversion/compressed.h"
+#include "spblas/conversion/values.h"
+
+namespace qvx::sparse {
+
+// Block rows in compressed storage. Blocks that count from 0 are stored by rows, others by columns.
+template <class T, class I>
+struct block_matrix : compressed<T, I> {
+  std::int64_t size, ld;  // ld: from one block to the next
+
+  T* block(std::int64_t b) const { return this->values + b * ld; }
+  std::int64_t down() const { return this->base == 0 ? size : 1; }
+  std::int64_t right() const { return this->base == 0 ? 1 : size; }
+};
+
+enum class fill { count, structure, all };
+
+template <class T, class I>
+I csr_to_bsr(const compressed<T, I>& csr, std::int64_t rows, const block_matrix<T, I>& bsr,
+             fill fill) {
+  const std::int64_t size = bsr.size;
+  if (size < 1) return 1;
+  I last_column = 0;
+  for (std::int64_t k = csr.begin(0); k < csr.begin(rows); k++)
+    last_column = std::max(last_column, I(csr.indices[k] - csr.base));
+  // For each block column its latest block, counted from 1.
+  const std::int64_t block_columns = last_column / size + 1;
+  const buffer<I> latest(block_columns);
+  if (!latest) return -1;
+  if (bsr.ld < size * size) return 2;
+  std::fill_n(latest.get(), block_columns, I(0));
+
+  // Exact for columns below 2^50, and several times faster than a division.
+  const double inverse = 1.0 / double(size);
+  I blocks = 0;
+  if (fill != fill::count) bsr.pointers[0] = bsr.base;
+  for (std::int64_t top = 0, row = 0; top < rows; top += size, row++) {
+    const I before = blocks;  // latest blocks up to here belong to rows above
+    for (std::int64_t i = top; i < std::min(top + size, rows); i++)
+      for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1); k++) {
+        const std::int64_t j = csr.indices[k] - csr.base;
+        const auto column = std::int64_t((double(j) + 0.5) * inverse);
+        I& block = latest[column];
+        if (block <= before) {
+          if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
+          if (fill == fill::all) clear(bsr.block(blocks), size * size);
+          block = ++blocks;
+        }
+        if (fill == fill::all)
+          bsr.block(block - 1)[(i - top) * bsr.down() + (j - column * size) * bsr.right()] =
+              csr.values[k];
+      }
+    if (fill != fill::count) bsr.pointers[row + 1] = blocks + bsr.base;
+  }
+  if (fill == fill::count) bsr.pointers[0] = blocks;
+  return 0;
+}
+
+template <class T, class I>
+void bsr_to_csr(const block_matrix<T, I>& bsr, std::int64_t block_rows, const compressed<T, I>& csr,
+                bool with_values, bool with_zeros) {
+  std::int64_t found = 0;
+  csr.pointers[0] = csr.base;
+  for (std::int64_t row = 0; row < block_rows; row++)
+    for (std::int64_t r = 0; r < bsr.size; r++) {
+      for (std::int64_t b = bsr.begin(row); b < bsr.begin(row + 1); b++) {
+        const std::int64_t first = (bsr.indices[b] - bsr.base) * bsr.size + csr.base;
+        const T* values = bsr.block(b) + r * bsr.down();
+        for (std::int64_t q = 0; q < bsr.size; q++) {
+          const T value = values[q * bsr.right()];
+          if (!with_zeros && is_zero(value)) continue;
+          if (with_values) csr.values[found] = value;
+          csr.indices[found++] = I(first + q);
+        }
+      }
+      csr.pointers[row * bsr.size + r + 1] = I(found + csr.base);
+    }
+}
+
+// job: [0] 0 = to blocks; [1], [2] bases of CSR and blocks; [3] to CSR: 1 = without zeros; [5] to
+// blocks: positive = all, -1 = only their number, into the first pointer, else all but the values;
+// to CSR: 0 = without values. `m` counts the rows of the matrix that is given.
+template <class T, class I>
+void csr_bsr(const I* job, const I* m, const I* block_size, const I* block_ld, T* csr_values,
+             I* csr_columns, I* csr_pointers, T* bsr_values, I* bsr_columns, I* bsr_pointers,
+             I* info) {
+  const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
+  const block_matrix<T, I> bsr{
+      {bsr_values, bsr_columns, bsr_pointers, job[2]}, *block_size, *block_ld};
+  *info = 0;
+  if (job[0] == 0)
+    *info = csr_to_bsr(csr, *m, bsr,
+                       job[5] > 0     ? fill::all
+                       : job[5] == -1 ? fill::count
+                                      : fill::structure);
+  else
+    bsr_to_csr(bsr, *m, csr, job[5] != 0, job[3] != 1);
+}
+
+}  // namespace qvx::sparse

@@ -1,0 +1,106 @@
+// CSR to diagonals and back.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <utility>
+
+#include "qvx/memory.h"
+#include "spblas/conversion/compressed.h"
+#include "spblas/conversion/values.h"
+
+namespace qvx::sparse {
+
+// Diagonal d holds the places whose column less row is offsets[d]; that of row i is at(i, d).
+template <class T, class I>
+struct diagonal_matrix {
+  T* values;
+  std::int64_t ld;
+  I* offsets;
+
+  T& at(std::int64_t i, std::int64_t d) const { return values[i + d * ld]; }
+};
+
+// The offsets of all diagonals with entries, the fullest first, of equal ones the lowest. `counts`
+// has a place for each offset from -(n - 1) to n - 1. Gives their number.
+template <class T, class I>
+I choose_diagonals(const compressed<T, I>& csr, I n, I* counts, I* offsets) {
+  I* of_main = counts + n - 1;
+  std::fill_n(counts, 2 * std::int64_t(n) - 1, I(0));
+  csr.each_entry(n, [&](I i, I j, std::int64_t) { of_main[j - i]++; });
+  I found = 0;
+  for (I offset = 1 - n; offset < n; offset++)
+    if (of_main[offset]) offsets[found++] = offset;
+  std::sort(offsets, offsets + found,
+            [&](I a, I b) { return of_main[a] != of_main[b] ? of_main[a] > of_main[b] : a < b; });
+  return found;
+}
+
+// Entries that lie on none of the diagonals go into `rest`, if there is one. False when memory is
+// refused.
+template <class T, class I>
+bool csr_to_dia(const compressed<T, I>& csr, I n, const diagonal_matrix<T, I>& dia, I* count,
+                bool choose, const compressed<T, I>* rest) {
+  const buffer<I> work(std::max<std::int64_t>(2 * std::int64_t(n) - 1, 1));
+  if (!work) return false;
+  if (choose) *count = choose_diagonals(csr, n, work.get(), dia.offsets);
+
+  // Which diagonal has an offset, counted from 1; the first of equal ones.
+  I* of_main = work.get() + n - 1;
+  std::fill_n(work.get(), 2 * std::int64_t(n) - 1, I(0));
+  for (I d = *count; d > 0; d--)
+    if (dia.offsets[d - 1] > -n && dia.offsets[d - 1] < n) of_main[dia.offsets[d - 1]] = d;
+
+  std::int64_t left = 0;
+  if (rest) rest->pointers[0] = rest->base;
+  // In strips of rows, which are still in the cache when their entries come.
+  constexpr std::int64_t height = 4096 / sizeof(T);
+  for (std::int64_t top = 0; top < dia.ld; top += height) {
+    for (I d = 0; d < *count; d++) clear(&dia.at(top, d), std::min(height, dia.ld - top));
+    for (std::int64_t i = top; i < std::min<std::int64_t>(top + height, n); i++) {
+      for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1); k++) {
+        const I j = csr.indices[k] - csr.base;
+        if (const I d = of_main[j - i])
+          dia.at(i, d - 1) = csr.values[k];
+        else if (rest)
+          rest->put(left++, j, csr.values[k]);
+      }
+      if (rest) rest->pointers[i + 1] = I(left + rest->base);
+    }
+  }
+  return true;
+}
+
+template <class T, class I>
+void dia_to_csr(const diagonal_matrix<T, I>& dia, I count, const compressed<T, I>& csr, I n,
+                bool with_zeros) {
+  std::int64_t found = 0;
+  csr.pointers[0] = csr.base;
+  for (std::int64_t i = 0; i < n; i++) {
+    for (std::int64_t d = 0; d < count; d++) {
+      const std::int64_t j = i + dia.offsets[d];
+      if (j < 0 || j >= n) continue;
+      const T value = dia.at(i, d);
+      if (with_zeros || !is_zero(value)) csr.put(found++, I(j), value);
+    }
+    csr.pointers[i + 1] = I(found + csr.base);
+  }
+}
+
+// job: [0] 0 = to diagonals; [1], [2] bases of CSR and of the rest; [5] to diagonals: the tens say
+// whether the diagonals are chosen here, the units whether there is a rest; to CSR: 0 = without
+// zeros. The information is written only when memory is refused.
+template <class T, class I>
+void csr_dia(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
+             T* dia_values, const I* dia_ld, I* offsets, I* count, T* rest_values, I* rest_columns,
+             I* rest_pointers, I* info) {
+  const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
+  const compressed<T, I> rest{rest_values, rest_columns, rest_pointers, job[2]};
+  const diagonal_matrix<T, I> dia{dia_values, *dia_ld, offsets};
+  if (job[0] != 0)
+    dia_to_csr(dia, *count, csr, *n, job[5] != 0);
+  else if (!csr_to_dia(csr, *n, dia, count, job[5] / 10 != 0, job[5] % 10 != 0 ? &rest : nullptr))
+    *info = -1;
+}
+
+}  // namespace qvx::sparse

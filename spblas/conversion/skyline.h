@@ -1,0 +1,83 @@
+// One triangle of a CSR matrix to skyline storage and back.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "spblas/conversion/compressed.h"
+#include "spblas/conversion/nonzeros.h"
+#include "spblas/conversion/values.h"
+
+namespace qvx::sparse {
+
+// Each line (a row of a lower triangle, a column of an upper one) is stored from its first entry to
+// the diagonal, zeros included.
+template <class T, class I>
+struct skyline_triangle {
+  T* values;
+  I* pointers;
+  I base;
+  bool upper;
+};
+
+template <class T, class I>
+void csr_to_skyline(const compressed<T, I>& csr, const skyline_triangle<T, I>& sky, I n,
+                    bool with_values, std::int64_t capacity, I* info) {
+  // visit(line, distance from the diagonal, position) for the triangle's entries.
+  const auto each_entry = [&](auto&& visit) {
+    csr.each_entry(n, [&](I i, I j, std::int64_t k) {
+      const I distance = sky.upper ? j - i : i - j;
+      if (distance >= 0) visit(sky.upper ? j : i, distance, k);
+    });
+  };
+  // The lengths of the lines first, then where they end.
+  I* ends = sky.pointers + 1;
+  std::fill_n(ends, n, I(1));
+  each_entry([&](I line, I distance, std::int64_t) {
+    if (ends[line] <= distance) ends[line] = distance + 1;
+  });
+  std::int64_t total = 0;
+  sky.pointers[0] = sky.base;
+  for (I line = 0; line < n; line++) ends[line] = I((total += ends[line]) + sky.base);
+  if (!with_values) return;
+
+  *info = total > capacity;
+  if (*info) {
+    // Callers get the pointers of a lower triangle that doesn't fit counted from 1.
+    for (I i = 0; !sky.upper && i <= n; i++) sky.pointers[i] += 1 - sky.base;
+    return;
+  }
+  clear(sky.values, total);
+  each_entry([&](I line, I distance, std::int64_t k) {
+    sky.values[std::int64_t(ends[line]) - sky.base - 1 - distance] = csr.values[k];
+  });
+}
+
+template <class T, class I>
+void skyline_to_csr(const skyline_triangle<T, I>& sky, const compressed<T, I>& csr, I n) {
+  sort_into_lines(csr, n, sky.values, [&](auto&& visit) {
+    for (I line = 0; line < n; line++) {
+      const std::int64_t begin = std::int64_t(sky.pointers[line]) - sky.base;
+      const std::int64_t end = std::int64_t(sky.pointers[line + 1]) - sky.base;
+      each_nonzero(sky.values, {begin, end}, [&](std::int64_t k) {
+        const I other = I(line - (end - 1 - k));
+        visit(sky.upper ? other : line, sky.upper ? line : other, k);
+      });
+    }
+  });
+}
+
+// job: [0] 0 = to skyline; [1], [2] bases of CSR and skyline; [3] 0 = lower triangle; [4] how many
+// values the skyline can take; [5] 0 = with values. The information is written only with them.
+template <class T, class I>
+void csr_sky(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
+             T* sky_values, I* sky_pointers, I* info) {
+  const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
+  const skyline_triangle<T, I> sky{sky_values, sky_pointers, job[2], job[3] != 0};
+  if (job[0] == 0)
+    csr_to_skyline(csr, sky, *n, job[5] == 0, job[4], info);
+  else
+    skyline_to_csr(sky, csr, *n);
+}
+
+}  // namespace qvx::sparse

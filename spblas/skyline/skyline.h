@@ -1,0 +1,131 @@
+// Products and solves with a skyline matrix. Its stretch i, which ends with the diagonal, is row i
+// of a lower triangle R; read as a column it belongs to the transpose.
+#pragma once
+
+#include <cstdint>
+
+#include "qvx/complex.h"
+#include "spblas/skyline/vectors.h"
+
+namespace qvx::sparse {
+
+template <class T, class I>
+struct skyline {
+  const T* values;
+  const I* pointers;
+
+  const T* stretch(std::int64_t i) const {
+    return values + (std::int64_t(pointers[i]) - pointers[0]);
+  }
+  std::int64_t length(std::int64_t i) const { return std::int64_t(pointers[i + 1]) - pointers[i]; }
+};
+
+// C and B with their columns, which grow by what the stretches of A contribute.
+template <class T>
+struct product {
+  const T* b;
+  std::int64_t ldb;
+  T* c;
+  std::int64_t ldc, columns;
+
+  // Row i of C grows by factor * stretch * (rows of B from `first`).
+  void add_row(std::int64_t i, T factor, const T* stretch, std::int64_t count,
+               std::int64_t first) const {
+    const auto add = [&]<int Sums>(std::int64_t j) {
+      T sums[Sums];
+      dot<Sums>(stretch, count, b + first + j * ldb, ldb, sums);
+      for (int s = 0; s < Sums; s++) c[i + (j + s) * ldc] += factor * sums[s];
+    };
+    std::int64_t j = 0;
+    for (; j + 2 <= columns; j += 2) add.template operator()<2>(j);
+    if (j < columns) add.template operator()<1>(j);
+  }
+
+  // The rows of C from `first` grow by factor * stretch * (row i of B).
+  void add_column(std::int64_t i, T factor, const T* stretch, std::int64_t count,
+                  std::int64_t first) const {
+    for (std::int64_t j = 0; j < columns; j++)
+      add_multiple(factor * b[i + j * ldb], stretch, count, c + first + j * ldc);
+  }
+};
+
+// Equal flags, as the core passes them for transposition and triangle, mean R, others its
+// transpose.
+template <class I>
+bool by_rows(const I* transposed, const I* upper) {
+  return (*transposed == 0) == (*upper == 0);
+}
+
+// C += alpha * R * B or its transpose's product, without the diagonal on request.
+template <class T, class I>
+void multiply_triangular(const I* transposed, const void*, const I* m, const I* n, const I* upper,
+                         const I* diagonal, const T* alpha, const T* values, const I* pointers,
+                         const T* b, const I* ldb, T* c, const I* ldc) {
+  const skyline<T, I> a{values, pointers};
+  const product<T> to{b, *ldb, c, *ldc, *n};
+  for (std::int64_t i = 0; i < *m; i++) {
+    const std::int64_t length = a.length(i), first = i + 1 - length;
+    const std::int64_t count = *diagonal ? length : length - 1;
+    if (by_rows(transposed, upper))
+      to.add_row(i, *alpha, a.stretch(i), count, first);
+    else
+      to.add_column(i, *alpha, a.stretch(i), count, first);
+  }
+}
+
+// C += alpha * (R - transpose of R) * B, or the negative. The diagonal is zero.
+template <class T, class I>
+void multiply_skew(const I* transposed, const void*, const I* m, const I* n, const I* upper,
+                   const T* alpha, const T* values, const I* pointers, const T* b, const I* ldb,
+                   T* c, const I* ldc) {
+  const skyline<T, I> a{values, pointers};
+  const product<T> to{b, *ldb, c, *ldc, *n};
+  const T factor = by_rows(transposed, upper) ? *alpha : -*alpha;
+  for (std::int64_t i = 0; i < *m; i++) {
+    const std::int64_t count = a.length(i) - 1;
+    if (count < 1) continue;
+    to.add_row(i, factor, a.stretch(i), count, i - count);
+    to.add_column(i, -factor, a.stretch(i), count, i - count);
+  }
+}
+
+// C += alpha * (R + transpose of R, the diagonal once or not at all) * B.
+template <class T, class I>
+void multiply_symmetric(const void*, const I* m, const I* n, const I* diagonal, const T* alpha,
+                        const T* values, const I* pointers, const T* b, const I* ldb, T* c,
+                        const I* ldc) {
+  const skyline<T, I> a{values, pointers};
+  const product<T> to{b, *ldb, c, *ldc, *n};
+  for (std::int64_t i = 0; i < *m; i++) {
+    const std::int64_t count = a.length(i) - 1;
+    to.add_row(i, *alpha, a.stretch(i), *diagonal ? count + 1 : count, i - count);
+    to.add_column(i, *alpha, a.stretch(i), count, i - count);
+  }
+}
+
+// Solves R * x = b forward or, with the transpose, backward, in place.
+template <class T, class I>
+void solve(const I* transposed, const void*, const I* upper, const I* diagonal, const I* m,
+           const T* values, const I* pointers, T* x) {
+  const skyline<T, I> a{values, pointers};
+  const auto divide_by_diagonal = [&](std::int64_t i) {
+    if (*diagonal) x[i] = divide(x[i], a.stretch(i + 1)[-1]);
+  };
+  if (by_rows(transposed, upper)) {
+    for (std::int64_t i = 0; i < *m; i++) {
+      const std::int64_t count = a.length(i) - 1;
+      T sum;
+      dot<1>(a.stretch(i), count, x + i - count, 0, &sum);
+      x[i] -= sum;
+      divide_by_diagonal(i);
+    }
+  } else {
+    for (std::int64_t i = std::int64_t(*m) - 1; i >= 0; i--) {
+      const std::int64_t count = a.length(i) - 1;
+      divide_by_diagonal(i);
+      add_multiple(-x[i], a.stretch(i), count, x + i - count);
+    }
+  }
+}
+
+}  // namespace qvx::sparse

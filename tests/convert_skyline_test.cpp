@@ -1,0 +1,135 @@
+// Products and solves with skyline matrices.
+#include "convert_support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+TYPED_TEST_SUITE(Convert, kinds);
+
+// Row i of a lower triangle from a random column to the diagonal, small beside the diagonal.
+template <class T, class I>
+struct skyline {
+  std::vector<T> values;
+  std::vector<I> pointers;
+  i64 n;
+  std::vector<wide<T>> dense;
+
+  skyline(i64 size, I base, T diagonal = T(2))
+      : pointers{base}, n(size), dense(std::size_t(size * size)) {
+    std::mt19937 random(5);
+    for (i64 i = 0; i < n; i++) {
+      const i64 first = i % 7 == 3 ? i : i64(random() % unsigned(i + 1));
+      for (i64 j = first; j <= i; j++) {
+        values.push_back(j < i ? real_of<T>(1.0 / 16) * random_value<T>(random)
+                               : diagonal + random_value<T>(random));
+        dense[std::size_t(i * n + j)] = widen(values.back());
+      }
+      pointers.push_back(I(values.size()) + base);
+    }
+  }
+
+  wide<T> at(i64 i, i64 j) const { return dense[std::size_t(i * n + j)]; }
+  void spoil_diagonal() {
+    for (i64 i = 1; i <= n; i++)
+      values[std::size_t(pointers[std::size_t(i)] - pointers[0] - 1)] = nan_value<T>();
+  }
+};
+
+template <class T>
+void expect_close(const T& found, const wide<T>& expected, double scale, const std::string& where) {
+  const double error = double(std::abs(widen(found) - expected)) / scale;
+  EXPECT_LT(error, 64 * std::numeric_limits<real_of<T>>::epsilon()) << where;
+}
+
+TYPED_TEST(Convert, MultipliesWithSkylines) {
+  USE_KIND;
+  const I m = 75, ldb = 77, ldc = 80;
+  const T alpha = random_values<T>(1, 9)[0];
+  for (const std::string kernel : {"skymmgk", "skymmkk", "skymmsk"})
+    for (const I diagonal : {0, 5})
+      for (const I transposed : {0, 3})
+        for (const I upper : {0, -1})
+          for (const I n : {0, 1, 2, 5}) {
+            skyline<T, I> a(m, I(upper ? 1 : 0));
+            const bool rows = !transposed == !upper, skew = kernel == "skymmkk";
+            const auto element = [&](i64 i, i64 j) -> wide<T> {
+              if (i == j) return diagonal && !skew ? a.at(i, i) : wide<T>(0);
+              if (kernel == "skymmgk") return rows ? a.at(i, j) : a.at(j, i);
+              return a.at(i, j) + a.at(j, i) * wide<T>(skew ? -1 : 1);
+            };
+            if (!diagonal || skew) a.spoil_diagonal();
+            auto b = random_values<T>(i64(ldb) * n, 2);
+            for (i64 k = 0; k < i64(b.size()); k++)
+              if (k % ldb >= m) b[std::size_t(k)] = nan_value<T>();
+            const auto before = random_values<T>(i64(ldc) * n, 3);
+
+            const auto multiply = [&](I columns, const T* from, guarded<T>& c, I f1, I f2) {
+              if (kernel == "skymmgk")
+                this->call("", kernel, f1, m, m, columns, f2, diagonal, alpha, a.values, a.pointers,
+                           from, ldb, c, ldc);
+              else if (skew)
+                this->call("", kernel, f1, m, m, columns, f2, alpha, a.values, a.pointers, from,
+                           ldb, c, ldc);
+              else
+                this->call("", kernel, m, m, columns, diagonal, alpha, a.values, a.pointers, from,
+                           ldb, c, ldc);
+            };
+            guarded<T> c(before), same(before);
+            multiply(n, b.data(), c, transposed, upper);
+            multiply(n, b.data(), same, upper, transposed);
+            for (i64 j = 0; j < n; j++) {
+              // A column's result doesn't depend on its neighbours.
+              guarded<T> alone({before.begin() + j * ldc, before.begin() + (j + 1) * ldc});
+              multiply(1, b.data() + j * ldb, alone, transposed, upper);
+              for (i64 i = 0; i < ldc; i++) {
+                const T found = c[i + j * ldc];
+                EXPECT_TRUE(same_bits(found, same[i + j * ldc]));
+                EXPECT_TRUE(same_bits(found, alone[i]));
+                wide<T> sum = 0;
+                for (i64 k = 0; k < m && i < m; k++)
+                  sum += element(i, k) * widen(b[std::size_t(k + j * ldb)]);
+                if (skew && !rows) sum = -sum;
+                expect_close<T>(found, widen(before[std::size_t(i + j * ldc)]) + widen(alpha) * sum,
+                                8, kernel);
+              }
+            }
+          }
+}
+
+TYPED_TEST(Convert, SolvesWithSkylines) {
+  USE_KIND;
+  // The square of a part of the last diagonal leaves the range.
+  std::vector<T> diagonals = {T(2), T(std::sqrt(std::numeric_limits<real_of<T>>::max()) * 4)};
+  if constexpr (is_complex<T>) diagonals.push_back({0, 3});
+  for (const T& large : diagonals)
+    for (const I diagonal : {0, 1})
+      for (const I transposed : {0, 1})
+        for (const I upper : {0, 1})
+          for (const I m : {0, 1, 60}) {
+            skyline<T, I> a(m, upper, large);
+            const bool rows = transposed == upper;
+            const auto solution = random_values<T>(m, 4);
+            std::vector<T> right(std::size_t(m), T(0));
+            for (i64 i = 0; i < m; i++) {
+              wide<T> sum = 0;
+              for (i64 j = 0; j < m; j++)
+                sum += (i == j && !diagonal ? wide<T>(1)
+                        : rows              ? a.at(i, j)
+                                            : a.at(j, i)) *
+                       widen(solution[std::size_t(j)]);
+              if constexpr (is_complex<T>)
+                right[std::size_t(i)] = {real_of<T>(sum.real()), real_of<T>(sum.imag())};
+              else
+                right[std::size_t(i)] = T(sum);
+            }
+            if (!diagonal) a.spoil_diagonal();
+            guarded<T> x(right);
+            this->call("", "skysvk", transposed, m, upper, diagonal, m, a.values, a.pointers, x);
+            for (i64 i = 0; i < m; i++)
+              expect_close<T>(x[i], widen(solution[std::size_t(i)]), 4, "solve");
+          }
+}
+
+}  // namespace
