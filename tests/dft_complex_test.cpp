@@ -128,5 +128,29 @@ TYPED_TEST(complex_transforms, layouts) {
   for (const auto& s : table) check_all<TypeParam>(s);
 }
 
+// The core may describe a batch by several records: here 2 x 3 transforms of 4 points with gaps.
+TYPED_TEST(complex_transforms, batch_of_two_dimensions) {
+  using C = complex<TypeParam>;
+  transform d(precision_of<TypeParam>, dft::complex_domain, {.lengths = {4}});
+  qvx_serv_free(d->howmany.records);
+  d->howmany = {3, static_cast<dft_dim*>(qvx_serv_malloc(3 * sizeof(dft_dim), 16))};
+  d->howmany.records[0] = {3, 10, 8};
+  d->howmany.records[1] = {1, 1, 1};
+  d->howmany.records[2] = {2, 5, 4};
+  ASSERT_EQ(d.commit(), 0);
+  EXPECT_EQ(d->committed_howmany.count, 1);  // 6 transforms, 5 and 4 apart
+  d->howmany.records[0].output_stride = 12;
+  ASSERT_EQ(d.commit(), 0);
+  EXPECT_EQ(d->committed_howmany.count, 2);
+
+  std::vector<C> x(30), y(36, C(7)), expected = y;
+  for (std::size_t t = 0; t < 6; t++) {
+    x[5 * t] = C(TypeParam(t));
+    for (std::size_t k = 0; k < 4; k++) expected[t / 2 * 12 + t % 2 * 4 + k] = x[5 * t];
+  }
+  ASSERT_EQ(d.compute(true, x.data(), y.data()), 0);
+  EXPECT_EQ(y, expected);
+}
+
 }  // namespace
 }  // namespace qvx::test

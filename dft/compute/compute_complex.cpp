@@ -34,10 +34,14 @@ std::int32_t compute_complex(dft_descriptor* d, void* a1, void* a2, void* a3, vo
   const values<R> output = same    ? input
                            : parts ? array(a3, a4, d->output_offset)
                                    : array(a2, a2, d->output_offset);
-  if (d->threads > 1 && !parts)
-    return compute_in_parallel<R, Forward>(d, input.re, output.re, work.get());
-  return transform_complex_batch(d, Forward, same, d->number_of_transforms, input, output,
-                                 work.get());
+  const int unit = parts ? 1 : 2;
+  return each_outer_batch(d, unit, unit, [&](std::int64_t in, std::int64_t out) {
+    const values<R> x = input + in, y = output + out;
+    return d->threads > 1 && !parts
+               ? compute_in_parallel<R, Forward>(d, x.re, y.re, work.get())
+               : transform_complex_batch(d, Forward, same, d->number_of_transforms, x, y,
+                                         work.get());
+  });
 }
 
 #define COMPUTE(...) \

@@ -43,16 +43,19 @@ std::int32_t compute_real(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(std::int64_t(d->max_work_bytes));
   if (!work) return no_memory;
   const bool same = d->placement == in_place, half = d->conjugate_even_storage == half_spectrum;
-  // Offsets count the elements of their own side. In place, packed data have only one side.
-  R* const input = static_cast<R*>(a1) + (half && !Forward ? 2 : 1) * d->input_offset;
-  R* const output = same && !half ? input
-                                  : static_cast<R*>(same ? a1 : a2) +
-                                        (half && Forward ? 2 : 1) * d->output_offset;
-  if (d->threads > 1) return compute_in_parallel<R, Forward>(d, input, output, work.get());
+  // Elements are reals or complex values on each side. In place, packed data have only one side.
+  const int in_unit = half && !Forward ? 2 : 1, out_unit = half && Forward ? 2 : 1;
+  R* const input = static_cast<R*>(a1) + in_unit * d->input_offset;
+  R* const output =
+      same && !half ? input : static_cast<R*>(same ? a1 : a2) + out_unit * d->output_offset;
   const std::int64_t count = d->number_of_transforms;
-  if (!half) return transform_packed(d, Forward, same, count, input, output, work.get());
-  return (same ? transform_half_spectrum_in_place<R>
-               : transform_half_spectrum<R>)(d, Forward, count, input, output, work.get());
+  return each_outer_batch(d, in_unit, out_unit, [&](std::int64_t in, std::int64_t out) {
+    R *const x = input + in, *const y = output + (same && !half ? in : out);
+    if (d->threads > 1) return compute_in_parallel<R, Forward>(d, x, y, work.get());
+    if (!half) return transform_packed(d, Forward, same, count, x, y, work.get());
+    return (same ? transform_half_spectrum_in_place<R>
+                 : transform_half_spectrum<R>)(d, Forward, count, x, y, work.get());
+  });
 }
 
 #define COMPUTE(...) \

@@ -82,7 +82,8 @@ std::int32_t from_half_spectrum(const axes& spectrum, const axes& rows, R* from,
   for (int k = rows.rank - 1; k >= 2; k--)
     if (const auto status = along_dimension(k, rows.rank, 0)) return status;
   return each_plane(rows, [&](std::int64_t in, std::int64_t out) {
-    if (const auto status = along_dimension(1, 2, in)) return status;
+    const auto status = rows.rank > 1 ? along_dimension(1, 2, in) : success;
+    if (status) return status;
     return spectra_to_rows(rows, single, half + in, to + out, work);
   });
 }
@@ -110,7 +111,6 @@ inline bool rows_coincide(const axes& a, const loop& batch, const void* from, co
 
 template <class R>
 std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
-  if (a.rank == 1) return spectra_to_rows(a, single, from, to, work);
   if (rows_coincide(a, single, from, to))
     return from_half_spectrum(a.in_source(), a, from, from, to, work);
   const dense_half dense(a, a);
@@ -125,7 +125,9 @@ std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, std::int64
                                      R* to, void* work) {
   const axes a = half_spectrum_axes(d, forward);
   const loop batch = half_spectrum_batch(d, forward, count);
-  if (!forward && a.rank == 1) return spectra_to_rows(a, batch, from, to, work);
+  if (a.rank == 1)
+    return forward ? rows_to_spectra(a, batch, d->*fields<R>::real_line[true], from, to, work)
+                   : spectra_to_rows(a, batch, from, to, work);
   if (forward)
     return each_transform(a, batch, [&](std::int64_t in, std::int64_t out, const loop& inside) {
       return to_half_spectrum(a, inside, from + in, to + out, work);
@@ -187,12 +189,10 @@ std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, s
       copy_points(with_half_rows(dense.into), {chunk, batch.in, dense.reals}, input, half.get());
     for (std::int64_t t = 0; t < chunk; t++) {
       R* const place = half.get() + t * dense.reals;
-      const auto status =
-          !forward && a.rank == 1
-              ? spectra_to_rows(dense.out_of, single, place, output + t * batch.out, work)
-          : forward ? to_half_spectrum(dense.into, single, input + t * batch.in, place, work)
-                    : from_half_spectrum(dense.into, dense.out_of, place, place,
-                                         output + t * batch.out, work);
+      R *const x = input + t * batch.in, *const y = output + t * batch.out;
+      const auto status = forward
+                              ? to_half_spectrum(dense.into, single, x, place, work)
+                              : from_half_spectrum(dense.into, dense.out_of, place, place, y, work);
       if (status) return status;
     }
     if (forward)

@@ -95,4 +95,17 @@ std::int32_t along(const axes& a, int k, int end, const loop& batch, Body&& body
   return others.each_run(body);
 }
 
+// A batch may have several dimensions. Drivers take the first; this calls body(in, out) for every
+// index of the others. The units are the reals of an element on each side.
+template <class Body>
+std::int32_t each_outer_batch(const dft_descriptor* d, int in_unit, int out_unit,
+                              const Body& body) {
+  const dft_dims& batch = d->committed_howmany;
+  nest outer;
+  for (int i = 1; i < batch.count; i++)
+    outer.add({batch.records[i].length, in_unit * batch.records[i].input_stride,
+               out_unit * batch.records[i].output_stride});
+  return outer.each(body);
+}
+
 }  // namespace qvx::dft
