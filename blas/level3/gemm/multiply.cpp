@@ -26,30 +26,34 @@ struct target {
 
 // C += panels * strip for one tile.
 template <int Vectors, class T>
-void add_tile(std::int64_t depth, const vector<T>* panels, std::ptrdiff_t gap,
-              const vector<T>* strip, const target<T>& to) {
+__attribute__((noinline)) void add_tile(std::int64_t depth, const vector<T>* panels,
+                                        std::ptrdiff_t gap, const cell* strip,
+                                        const target<T>& to) {
   using V = vector<T>;
   constexpr int height = tile<T>::height, columns = tile<T>::columns;
   V sums[tile<T>::numbers][Vectors];
   accumulate<T>(depth, panels, gap, strip, sums);
-  const bool direct =
-      to.c.row == 1 && to.rows == Vectors * height && to.columns == columns && to.whole();
-  alignas(V) T spare[columns][Vectors * height];
-  unroll<columns>([&](auto j) __attribute__((always_inline)) {
-    unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
-      const V sum = column_sum<T>(sums, j, v);
-      if (direct) {
-        auto* at = reinterpret_cast<real_of<T>*>(to.c.at(0, j) + v * height);
-        store(at, load(at) + sum);
-      } else {
-        reinterpret_cast<V*>(spare[j])[v] = sum;
-      }
+  const auto each_vector = [&](auto&& use) __attribute__((always_inline)) {
+    unroll<columns>([&](auto j) __attribute__((always_inline)) {
+      unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
+        use(j, v * height, column_sum<T>(sums, j, v));
+      });
     });
-  });
-  if (direct) return;
-  for (std::int64_t j = 0; j < to.columns; j++)
-    for (std::int64_t i = 0; i < to.rows; i++)
-      if (to.has(i, j)) *to.c.at(i, j) += spare[j][i];
+  };
+  if (to.c.row == 1 && to.rows == Vectors * height && to.columns == columns && to.whole()) {
+    each_vector([&](int j, int i, V sum) __attribute__((always_inline)) {
+      auto* at = reinterpret_cast<real_of<T>*>(to.c.at(i, j));
+      store(at, load(at) + sum);
+    });
+  } else {
+    T sum_of[columns][Vectors * height];
+    each_vector([&](int j, int i, V sum) __attribute__((always_inline)) {
+      store(reinterpret_cast<real_of<T>*>(&sum_of[j][i]), sum);
+    });
+    for (std::int64_t j = 0; j < to.columns; j++)
+      for (std::int64_t i = 0; i < to.rows; i++)
+        if (to.has(i, j)) *to.c.at(i, j) += sum_of[j][i];
+  }
 }
 
 }  // namespace
@@ -65,8 +69,9 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
     b = a.transposed(), a = left, c = c.transposed(), part = transposed(part);
     std::swap(m, n);
   }
-  constexpr std::int64_t deepest = 256, most_panels = 15;
-  alignas(64) V panels[most_panels * deepest], strip[deepest * tile::numbers];
+  constexpr std::int64_t deepest = 256, most_panels = 30;
+  alignas(64) V panels[most_panels * deepest];
+  alignas(64) cell strip[deepest * tile::numbers];
   for (std::int64_t l = 0, kb = depth_block<T>(k); l < k; l += kb) {
     const std::int64_t depth = std::min(kb, k - l);
     for (std::int64_t i = 0; i < m; i += most_panels * tile::height) {

@@ -42,6 +42,21 @@ struct vector_type<double> {
 template <class T>
 using vector = typename vector_type<real_of<T>>::type;
 
+// 8 bytes with one number: a double, or a float twice.
+using cell = double;
+
+template <class R>
+QVX_INLINE cell make_cell(R x) {
+  if constexpr (sizeof(R) == sizeof(cell))
+    return x;
+  else
+    return _mm_cvtsd_f64(_mm_castps_pd(_mm_set1_ps(x)));
+}
+template <class V>
+QVX_INLINE V repeat(const cell& x) {
+  return V(_mm_loaddup_pd(&x));
+}
+
 QVX_INLINE __m128 load(const float* from) {
   return _mm_loadu_ps(from);
 }
@@ -91,7 +106,7 @@ QVX_INLINE void add_last_product(V& sum, const V& x, V y) {
 
 // One step of the depth.
 template <class T, int Vectors, int Numbers>
-QVX_INLINE void accumulate_step(const vector<T>* a, std::ptrdiff_t gap, const vector<T>* b,
+QVX_INLINE void accumulate_step(const vector<T>* a, std::ptrdiff_t gap, const cell* b,
                                 vector<T> (&sums)[Numbers][Vectors]) {
   constexpr int last = Vectors - 1;
   vector<T> x[Vectors];
@@ -100,7 +115,7 @@ QVX_INLINE void accumulate_step(const vector<T>* a, std::ptrdiff_t gap, const ve
     asm("" : "+x"(x[v]));
   });
   unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
-    vector<T> y = b[q];
+    vector<T> y = repeat<vector<T>>(b[q]);
     unroll<last>([&](auto v) __attribute__((always_inline)) { add_product(sums[q][v], x[v], y); });
     add_last_product(sums[q][last], a[last * gap], y);
   });
@@ -109,7 +124,7 @@ QVX_INLINE void accumulate_step(const vector<T>* a, std::ptrdiff_t gap, const ve
 // sums[q][v] = sum over the depth of a[v] * b[q]. `gap` counts vectors from one panel to the next.
 template <class T, int Vectors, int Numbers>
 QVX_INLINE void accumulate(std::int64_t depth, const vector<T>* a, std::ptrdiff_t gap,
-                           const vector<T>* b, vector<T> (&sums)[Numbers][Vectors]) {
+                           const cell* b, vector<T> (&sums)[Numbers][Vectors]) {
   unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
     unroll<Vectors>([&](auto v) __attribute__((always_inline)) { sums[q][v] = vector<T>{}; });
   });
