@@ -18,11 +18,11 @@ struct packed_triangle {
   static constexpr int group = gemm::tile<T>::columns, groups = leaf_order<T> / group;
   static constexpr int step = gemm::tile<T>::numbers;
 
-  vector<T> strips[step * group * groups * (groups - 1) / 2];
+  gemm::cell strips[step * group * groups * (groups - 1) / 2];
   factor<T> corners[groups][factor_count(group)];
   bool unit;
 
-  const vector<T>* strip(i64 row) const { return strips + step * row * (row / group - 1) / 2; }
+  const gemm::cell* strip(i64 row) const { return strips + step * row * (row / group - 1) / 2; }
 };
 
 template <task Task, class T>
@@ -32,7 +32,8 @@ bool pack(matrix_view<const T> a, i64 order, bool unit, packed_triangle<T>& pack
   bool accurate = true;
   for (i64 i = 0; i < order; i += group) {
     const i64 rows = std::min<i64>(group, order - i);
-    gemm::pack_strip<T>(a.sub(i, 0).transposed(), i, rows, const_cast<vector<T>*>(packed.strip(i)));
+    gemm::pack_strip<T>(a.sub(i, 0).transposed(), i, rows,
+                        const_cast<gemm::cell*>(packed.strip(i)));
     factor<T>* corner = packed.corners[i / group];
     if (rows < group) std::fill_n(corner, factor_count(group), factor<T>(T(0)));
     accurate &= pack_corner<Task>(a.sub(i, i), rows, unit, corner);
