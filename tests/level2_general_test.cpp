@@ -81,6 +81,33 @@ TYPED_TEST(Level2General, BandTimesVector) {
         }
 }
 
+TYPED_TEST(Level2General, RealMatrixTimesComplexVector) {
+  using T = TypeParam;
+  if constexpr (is_complex<T>) {
+    using R = real_of<T>;
+    const auto gemv = entry<void(const char*, const i64*, const i64*, const T*, const R*,
+                                 const i64*, const T*, const i64*, const T*, T*, const i64*)>(
+        sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
+    for (const auto& [m, n] : orders)
+      for (const char trans : std::string("NnTC"))
+        for (const T beta : {T(0), T(1), T{-2, 1}})
+          for (const auto& [incx, incy] : strides) {
+            const auto a = random_matrix<R>(m, n);
+            const i64 lda = m + 1;
+            const auto memory = with_padding(a, lda);
+            const T alpha{3, -1};
+            const auto op = operated(a, trans);
+            dense<T> widened{op.rows, op.columns};
+            std::copy(op.values.begin(), op.values.end(), widened.values.begin());
+            check_product(
+                widened, alpha, beta, incx, incy,
+                trans + std::to_string(m) + "x" + std::to_string(n), [&](const T* x, T* y) {
+                  gemv(&trans, &m, &n, &alpha, memory.data(), &lda, x, &incx, &beta, y, &incy);
+                });
+          }
+  }
+}
+
 // With alpha = 0 neither A nor x is read; NaNs in the scalars count as neither 0 nor 1.
 TYPED_TEST(Level2General, SpecialScalars) {
   using T = TypeParam;

@@ -60,8 +60,8 @@ void check_product_and_solve(storage kind, i64 width, const std::string& product
                                  const std::vector<T>& to) {
               guarded<T> vector(spread(from, stride));
               if (kind == storage::full)
-                entry<full_routine<T>>(routine)(&uplo, &trans, &diag, &n, memory.data(),
-                                                &stored.ld, vector.data(), &stride);
+                entry<full_routine<T>>(routine)(&uplo, &trans, &diag, &n, memory.data(), &stored.ld,
+                                                vector.data(), &stride);
               else if (kind == storage::packed)
                 entry<packed_routine<T>>(routine)(&uplo, &trans, &diag, &n, memory.data(),
                                                   vector.data(), &stride);
@@ -89,9 +89,9 @@ TYPED_TEST(Level2Triangular, ProductsAndSolves) {
 // The slices of a product, each from its part of the matrix and the vector as it was before.
 TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
   using T = TypeParam;
-  const auto slice = entry<void(const char*, const char*, const char*, const i64*, const T*,
-                                const i64*, T*, const i64*, const i64*, const T*)>(
-      name<T>("x*trmv_in_thread"));
+  const auto slice =
+      entry<void(const char*, const char*, const char*, const i64*, const T*, const i64*, T*,
+                 const i64*, const i64*, const T*)>(name<T>("x*trmv_in_thread"));
   const i64 n = 29, cuts[] = {0, 3, 4, 15, 15, 29};
   for (const char uplo : std::string("UL"))
     for (const char trans : std::string("NTC"))

@@ -86,6 +86,7 @@ template <class R>
 struct operand<complex<R>> {
   pack<R> value, swapped;
   explicit operand(pack<R> x) : value(x), swapped(swap_parts<R>(x)) {}
+  operand(pack<R> first, pack<R> second) : value(first), swapped(second) {}
 };
 
 template <class T>

@@ -1,4 +1,5 @@
 // The exported matrix-vector routines.
+#include "blas/level2/real_by_complex.h"
 #include "blas/level2/symmetric.h"
 #include "blas/level2/triangular.h"
 #include "qvx/export.h"
@@ -10,6 +11,8 @@ QVX_EXPORT(qvx_blas_tq9_xsgemv, &gemv<float>)
 QVX_EXPORT(qvx_blas_tq9_xdgemv, &gemv<double>)
 QVX_EXPORT(qvx_blas_tq9_xcgemv, &gemv<cfloat>)
 QVX_EXPORT(qvx_blas_tq9_xzgemv, &gemv<cdouble>)
+QVX_EXPORT(qvx_blas_tq9_scgemv, &real_gemv<float>)
+QVX_EXPORT(qvx_blas_tq9_dzgemv, &real_gemv<double>)
 QVX_EXPORT(qvx_blas_tq9_sgbmv, &gbmv<float>)
 QVX_EXPORT(qvx_blas_tq9_dgbmv, &gbmv<double>)
 QVX_EXPORT(qvx_blas_tq9_cgbmv, &gbmv<cfloat>)

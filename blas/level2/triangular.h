@@ -1,4 +1,5 @@
-// Products with and solves of triangular matrices, in place: x := op(A) * x and x := inv(op(A)) * x.
+// Products with and solves of triangular matrices, in place: x := op(A) * x and x := inv(op(A)) *
+// x.
 //
 // The columns go by in groups. What lies outside a group's own triangle is one column kernel: it
 // adds the columns to the rest of x, or for the transposed forms it gives the group its sums. The
@@ -113,8 +114,9 @@ void tbmv(const char* uplo, const char* trans, const char* diag, const index* n,
 }
 
 // A thread's slice of a product: m neighbouring elements of op(A) * x. `a` is the part of A that
-// they depend on, of length n: rows and columns of the slice's triangle and, behind it or before it,
-// n - m more columns (transposed: rows). `entry` holds x as it was for all n places, x the slice.
+// they depend on, of length n: rows and columns of the slice's triangle and, behind it or before
+// it, n - m more columns (transposed: rows). `entry` holds x as it was for all n places, x the
+// slice.
 template <class T>
 void trmv_slice(const char* uplo, const char* trans, const char* diag, const index* n, const T* a,
                 const index* lda, T* x, const index* incx, const index* m, const T* entry) {

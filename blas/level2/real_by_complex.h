@@ -1,0 +1,102 @@
+// Products of a real matrix with a complex vector. The real and the imaginary parts are two right
+// sides that share the look at the matrix.
+#pragma once
+
+#include "blas/level2/general.h"
+
+namespace qvx::level2 {
+
+// The real and the imaginary parts of `Count` elements, for as many rows of a real matrix.
+template <int Count, class R, class Source>
+[[gnu::always_inline]] inline operand<complex<R>> load_parts(Source x, index i) {
+  constexpr int W = width<complex<R>>;
+  const pack<R> first = x.template load<std::min(Count, W)>(i);
+  pack<R> second = {};
+  if constexpr (Count > W) second = x.template load<W>(i + W);
+  if constexpr (sizeof(R) == 4)
+    return {(pack<R>)_mm_shuffle_ps((__m128)first, (__m128)second, 0x88),
+            (pack<R>)_mm_shuffle_ps((__m128)first, (__m128)second, 0xDD)};
+  else
+    return {interleave_low<8>(first, second), interleave_high<8>(first, second)};
+}
+
+template <int N, class R, class Target>
+[[gnu::always_inline]] inline void add_real_columns(index rows, columns<N, contiguous<const R>> a,
+                                                    const complex<R> (&t)[N], Target y) {
+  constexpr int W = width<complex<R>>;
+  factor<complex<R>> factors[N];
+  for (int c = 0; c < N; c++) factors[c] = t[c];
+  for_rows<1, R>(
+      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        combination<complex<R>> sum;
+#pragma GCC unroll 4
+        for (int c = 0; c < N; c++) {
+          const auto value = a.column[c].template load<Count>(i);
+          if (c == 0)
+            sum.begin(pack<R>{}, value, factors[c]);
+          else
+            sum.add(value, factors[c]);
+        }
+        const auto add = [&]<int Elements>(index row, pack<R> terms) {
+          y.template store<Elements>(row, y.template load<Elements>(row) + terms);
+        };
+        add.template operator()<std::min(Count, W)>(
+            i, interleave_low<sizeof(R)>(sum.by_re, sum.by_im));
+        if constexpr (Count > W)
+          add.template operator()<W>(i + W, interleave_high<sizeof(R)>(sum.by_re, sum.by_im));
+      });
+}
+
+template <int N, class R, class Source>
+[[gnu::always_inline]] inline void dot_real_columns(index rows, columns<N, contiguous<const R>> a,
+                                                    Source x, complex<R> (&s)[N]) {
+  dot_sum<complex<R>> sums[N];
+  for_rows<1, R>(
+      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        const auto parts = load_parts<Count, R>(x, i);
+#pragma GCC unroll 4
+        for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), parts);
+      });
+  for (int c = 0; c < N; c++) {
+    dot_sum<R> both[2] = {{sums[c].sum}, {sums[c].swapped}};
+    R parts[2];
+    finish(both, false, parts);
+    s[c] = {parts[0], parts[1]};
+  }
+}
+
+template <class R>
+void real_gemv(const char* trans, const index* m, const index* n, const complex<R>* alpha,
+               const R* a, const index* lda, const complex<R>* x, const index* incx,
+               const complex<R>* beta, complex<R>* y, const index* incy) {
+  using T = complex<R>;
+  if (*m == 0 || *n == 0) return;
+  const bool transposed = !is_letter(trans, 'N');
+  const auto from = vector_of(x, transposed ? *m : *n, *incx);
+  const auto to = vector_of(y, transposed ? *n : *m, *incy);
+  scale(transposed ? *n : *m, *beta, to);
+  if (*alpha == T(0)) return;
+  const full<const R> matrix{a, *lda};
+  if (transposed)
+    with_vectors(
+        [&](auto x) {
+          for_columns<4>(0, *n, [&]<int N>(index j) {
+            T s[N];
+            dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
+            for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
+          });
+        },
+        from);
+  else
+    with_vectors(
+        [&](auto y) {
+          for_columns<4>(0, *n, [&]<int N>(index j) {
+            T t[N];
+            for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
+            add_real_columns(*m, group<N>(matrix, j, 0), t, y);
+          });
+        },
+        to);
+}
+
+}  // namespace qvx::level2
