@@ -1,0 +1,138 @@
+// Products that gather: every row's sum goes into its own element of y.
+#pragma once
+
+#include "spblas/rows.h"
+
+namespace qvx::spblas::csr {
+
+// A row's products v*x in the lanes of a register. Complex ones are summed as v*x.re and v*x.im;
+// they are crossed at the end, where the conjugation of v costs nothing.
+template <class T>
+struct row_sum {
+  pack<T> products{};
+
+  void add(pack<T> v, pack<T> x) { products += v * x; }
+  void add(pack<T> v, pack<T> x, __m128i mask) { products += pack<T>(__m128i(v * x) & mask); }
+  void operator+=(row_sum other) { products += other.products; }
+};
+
+template <class R>
+struct row_sum<complex<R>> {
+  using T = complex<R>;
+  row_sum<R> by_re, by_im;
+
+  template <class... Mask>
+  void add(pack<T> v, pack<T> x, Mask... mask) {
+    if constexpr (sizeof(T) == 16) {
+      by_re.add(v, pack<T>{x[0], x[0]}, mask...);
+      by_im.add(v, pack<T>{x[1], x[1]}, mask...);
+    } else {
+      by_re.add(v, _mm_moveldup_ps(x), mask...);
+      by_im.add(v, _mm_movehdup_ps(x), mask...);
+    }
+  }
+  void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
+};
+
+// The entries from begin to end; with Filtered only those in the range.
+template <bool Filtered, class T, class I>
+[[gnu::always_inline]] inline row_sum<T> sum_row(const csr_rows<T, I>& a, std::int64_t begin,
+                                                 std::int64_t end, column_range<I> range,
+                                                 const T* x) {
+  constexpr int size = pack_size<T>;
+  row_sum<T> sum;
+  std::int64_t k = begin;
+  const auto add_one = [&](row_sum<T>& sum, std::int64_t k) {
+    if (!Filtered || range.has(a.columns[k]))
+      sum.add(load_one(a.values + k), load_one(x + a.columns[k]));
+  };
+  if constexpr (size == 1) {
+    // Two chains of additions hide each other's latency.
+    row_sum<T> odd;
+    for (; k + 1 < end; k += 2) add_one(sum, k), add_one(odd, k + 1);
+    if (k < end) add_one(sum, k);
+    sum += odd;
+    return sum;
+  }
+  const std::int64_t last_pack = end - size;
+  if (k > last_pack) {
+    for (; k < end; k++) add_one(sum, k);
+    return sum;
+  }
+  const auto add = [&](std::int64_t k, auto... mask) {
+    if constexpr (Filtered)
+      sum.add(load(a.values + k), gather(x, a.columns + k),
+              (inside<T>(range, a.columns + k) & ... & mask));
+    else
+      sum.add(load(a.values + k), gather(x, a.columns + k), mask...);
+  };
+  for (; k < last_pack; k += size) add(k);
+  // The last pack reaches back over entries that are already in, masked out. So one branch that is
+  // hard to predict is left in a row.
+  add(last_pack, last_elements<T>(end - k));
+  return sum;
+}
+
+// The lanes added up, for as many rows as a pack has elements.
+template <class T>
+pack<T> across(pack<T> a, pack<T> b, pack<T> c = pack<T>(), pack<T> d = pack<T>()) {
+  const auto halves = [](pack<T> a, pack<T> b) {
+    return pack<T>(_mm_unpacklo_pd(__m128d(a), __m128d(b))) +
+           pack<T>(_mm_unpackhi_pd(__m128d(a), __m128d(b)));
+  };
+  if constexpr (sizeof(T) == 16)
+    return a;
+  else if constexpr (sizeof(T) == 8)
+    return halves(a, b);
+  else
+    return halves(_mm_unpacklo_ps(a, b) + _mm_unpackhi_ps(a, b),
+                  _mm_unpacklo_ps(c, d) + _mm_unpackhi_ps(c, d));
+}
+
+template <class T>
+pack<T> total(bool conjugate, row_sum<T> a, row_sum<T> b = {}, row_sum<T> c = {},
+              row_sum<T> d = {}) {
+  if constexpr (is_complex<T>) {
+    const pack<T> re = across<T>(a.by_re.products, b.by_re.products);
+    const pack<T> im = exchanged<T>(across<T>(a.by_im.products, b.by_im.products));
+    return conjugate ? re * repeated<T>(1, -1) + im : re + im * repeated<T>(-1, 1);
+  } else {
+    return across<T>(a.products, b.products, c.products, d.products);
+  }
+}
+
+// y := alpha*op(A)*x + beta*y for the rows from first on, `last` excluded.
+template <bool Filtered, class T, class I>
+void gather_product(const csr_rows<T, I>& a, std::int64_t first, std::int64_t last,
+                    const selection<I>& kept, bool conjugate, bool unit, T alpha, const T* x,
+                    T beta, T* y) {
+  constexpr int size = pack_size<T>;
+  const factor<T> by_alpha(alpha), by_beta(beta);
+  const bool overwrite = beta == T(0);
+  const T* const x_of_column = x - a.base;
+  const auto sum = [&](std::int64_t r) __attribute__((always_inline)) {
+    return sum_row<Filtered>(a, a.begin(r), a.end(r), kept[r], x_of_column);
+  };
+  const auto updated = [&](pack<T> old, pack<T> ax) {
+    ax = by_alpha * ax;
+    return overwrite ? ax : by_beta * old + ax;
+  };
+  std::int64_t r = first;
+  if constexpr (size > 1)
+    for (; r + size <= last; r += size) {
+      // In this order: memory is fastest when it is read forwards.
+      const row_sum<T> row0 = sum(r), row1 = sum(r + 1);
+      row_sum<T> row2, row3;
+      if constexpr (size == 4) row2 = sum(r + 2), row3 = sum(r + 3);
+      pack<T> ax = total(conjugate, row0, row1, row2, row3);
+      if (unit) ax += load(x + r);
+      store(y + r, updated(load(y + r), ax));
+    }
+  for (; r < last; r++) {
+    pack<T> ax = total(conjugate, sum(r));
+    if (unit) ax += load_one(x + r);
+    store_one(y + r, updated(load_one(y + r), ax));
+  }
+}
+
+}  // namespace qvx::spblas::csr

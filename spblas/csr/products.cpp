@@ -1,0 +1,97 @@
+// Products of a sparse matrix and a vector: y := alpha*op(A)*x + beta*y.
+#include "gather.h"
+#include "mirror.h"
+#include "scatter.h"
+
+namespace qvx::spblas::csr {
+namespace {
+
+// One slice of rows, counted from 1. Without transposition it writes its own elements of y. A
+// general matrix transposed, or one of which a triangle is stored, takes a whole vector that the
+// caller adds to the other slices'.
+template <letters name, class T, class I>
+void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alpha, const T* values,
+               const I* columns, const I* row_begin, const I* row_end, const T* x, T* y,
+               const T* beta) {
+  static constexpr selection<I> kept = selection<I>::named(name);
+  const csr_rows<T, I> a{values, columns, row_begin, row_end, name.first_index()};
+  if constexpr (name.mirrors()) {
+    // Upper symmetric matrices with a stored diagonal get x and y from the slice's first row on.
+    const bool from_slice =
+        name.kind == 's' && name.operation == 'n' && !name.lower() && !name.unit();
+    scale<T>(*n, *beta, y);
+    mirror_product(a, *first - 1, *last, from_slice ? *first - 1 : 0, kept,
+                   mirror_rule::named(name), *alpha, x, y);
+  } else if constexpr (name.transposes()) {
+    scale<T>(*n, *beta, y);
+    scatter_product<false>(a, *first - 1, *last, kept, name.conjugates(), false, *alpha, x, y);
+  } else {
+    gather_product<name.kind != 'g'>(a, *first - 1, *last, kept, name.conjugates(), name.unit(),
+                                     *alpha, x, *beta, y);
+  }
+}
+
+// The whole matrix: a transposed triangle or a diagonal.
+template <letters name, class T, class I>
+void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I* columns,
+               const I* row_begin, const I* row_end, const T* x, T* y, const T* beta) {
+  scale<T>(*n, *beta, y);
+  if constexpr (name.kind == 'd' && name.unit()) {
+    for (std::int64_t i = 0; i < *m; i++) y[i] += *alpha * x[i];
+  } else {
+    static constexpr selection<I> kept = selection<I>::named(name);
+    const csr_rows<T, I> a{values, columns, row_begin, row_end, name.first_index()};
+    scatter_product<true>(a, 0, *m, kept, name.conjugates(), name.unit(), *alpha, x, y);
+  }
+}
+
+// y := A*x, with one array of row pointers.
+template <letters name, class T, class I>
+void gemvout_par(const I* first, const I* last, const I*, const I*, const T*, const T* values,
+                 const I* columns, const I* row_pointers, const I*, const T* x, T* y) {
+  const T one = 1, zero = 0;
+  mvout_par<name>(first, last, first, first, &one, values, columns, row_pointers, row_pointers + 1,
+                  x, y, &zero);
+}
+
+// y += A*x for a symmetric matrix of which one triangle is stored, in whichever order. Positions
+// count from 0.
+template <class T, class I>
+void csrsymmvs(const I*, const I* n, const T* values, const I* columns, const I* row_pointers,
+               const T* x, T* y, const void*, const I* base) {
+  using U = std::make_unsigned_t<I>;
+  const I first = row_pointers[0];
+  const selection<I> all_but_diagonal{{U(*base) + 1, U(-1)}, 1, 0};
+  mirror_product({values + first, columns + first, row_pointers, row_pointers + 1, int(*base)}, 0,
+                 *n, 0, all_but_diagonal, mirror_rule::named("0nslnc"), T(1), x, y);
+}
+
+}  // namespace
+}  // namespace qvx::spblas::csr
+
+#define REAL_AND_COMPLEX(word, operation)    \
+  QVX_SPARSE_ALL(csr, 0##word##c, operation) \
+  QVX_SPARSE_ALL(csr, 1##word##f, operation)
+#define COMPLEX(word, operation)                 \
+  QVX_SPARSE_COMPLEX(csr, 0##word##c, operation) \
+  QVX_SPARSE_COMPLEX(csr, 1##word##f, operation)
+
+REAL_AND_COMPLEX(ng__, mvout_par)
+COMPLEX(sg__, mvout_par)
+REAL_AND_COMPLEX(tg__, mvout_par)
+COMPLEX(cg__, mvout_par)
+QVX_TRIANGLES(REAL_AND_COMPLEX, nt, mvout_par)
+QVX_TRIANGLES(COMPLEX, st, mvout_par)
+QVX_TRIANGLES(REAL_AND_COMPLEX, tt, mvout_seq)
+QVX_TRIANGLES(COMPLEX, ct, mvout_seq)
+REAL_AND_COMPLEX(nd_n, mvout_seq)
+REAL_AND_COMPLEX(nd_u, mvout_seq)
+COMPLEX(cd_n, mvout_seq)
+QVX_TRIANGLES(REAL_AND_COMPLEX, ns, mvout_par)
+QVX_TRIANGLES(COMPLEX, cs, mvout_par)
+QVX_TRIANGLES(COMPLEX, nh, mvout_par)
+QVX_TRIANGLES(COMPLEX, th, mvout_par)
+QVX_STRICT_TRIANGLES(REAL_AND_COMPLEX, na, mvout_par)
+QVX_STRICT_TRIANGLES(COMPLEX, ca, mvout_par)
+QVX_SPARSE(d, double, csr, 1ng__f, gemvout_par)
+QVX_SPARSE_ROUTINE(d, double, csrsymmvs, &qvx::spblas::csr::csrsymmvs)

@@ -1,0 +1,60 @@
+// Adding the vectors that the slices of a product have written to the result.
+#include <algorithm>
+
+#include "spblas/names.h"
+#include "spblas/pack.h"
+
+namespace qvx::spblas::csr {
+namespace {
+
+// y += output(0) + output(1) + ..., strictly in this order. y is taken in stretches that stay in
+// the cache.
+template <class T, class Output>
+void add_outputs(std::int64_t n, std::int64_t count, Output output, T* y) {
+  constexpr std::int64_t stretch = 4096 / sizeof(T), size = pack_size<T>;
+  for (std::int64_t from = 0; from < n; from += stretch) {
+    const std::int64_t to = std::min(from + stretch, n);
+    for (std::int64_t j = 0; j < count; j++) {
+      const T* const w = output(j);
+      std::int64_t i = from;
+      for (; i + size <= to; i += size) store(y + i, load(y + i) + load(w + i));
+      for (; i < to; i++) y[i] += w[i];
+    }
+  }
+}
+
+// The rows from first to last, counted from 1. Every output is a whole vector; they lie `stride`
+// apart, and y itself counts as the first of them.
+template <class T, class I>
+void split_par(const I* first, const I* last, const I* outputs, const I* stride, const T* work,
+               T* y) {
+  const std::int64_t start = *first - std::int64_t(1);
+  const auto output = [&](std::int64_t j) { return work + start + j * *stride; };
+  add_outputs(*last - start, *outputs - std::int64_t(1), output, y + start);
+}
+
+// Block `block` of n rows, counted from 1, for a stored lower triangle: a slice writes into its own
+// block and those before it. The last slice writes y itself; the others' outputs stand in the list.
+template <class T, class I>
+void split_syml_par(const I* slices, const I* n, const I* block, const void*,
+                    const T* const* outputs, T* y) {
+  const std::int64_t start = *block - std::int64_t(1);
+  const auto output = [&](std::int64_t j) { return outputs[start + j] + start * *n; };
+  add_outputs(*n, *slices - std::int64_t(1) - start, output, y);
+}
+
+// The block after `before` others, for a stored upper triangle: a slice writes into its own block
+// and those after it, and its output begins with its own. The first slice writes y itself.
+template <class T, class I>
+void split_symu_par(const I* n, const I* block, const I* before, const void*,
+                    const T* const* outputs, T* y) {
+  const auto output = [&](std::int64_t j) { return outputs[j + 1] + (*before - 1 - j) * *block; };
+  add_outputs(*n, *before, output, y);
+}
+
+}  // namespace
+}  // namespace qvx::spblas::csr
+
+QVX_SPARSE_ROUTINES(split_par, &qvx::spblas::csr::split_par)
+QVX_SPARSE_ROUTINES(split_syml_par, &qvx::spblas::csr::split_syml_par)
+QVX_SPARSE_ROUTINES(split_symu_par, &qvx::spblas::csr::split_symu_par)

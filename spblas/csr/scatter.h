@@ -1,0 +1,49 @@
+// Products that scatter: every row adds its multiples of one element of x into y.
+#pragma once
+
+#include <algorithm>
+
+#include "spblas/rows.h"
+
+namespace qvx::spblas::csr {
+
+// y := beta*y. A beta of zero reads nothing.
+template <class T>
+void scale(std::int64_t n, T beta, T* y) {
+  if (beta == T(0))
+    std::fill_n(y, std::max<std::int64_t>(n, 0), T(0));
+  else
+    for (std::int64_t i = 0; i < n; i++) y[i] = beta * y[i];
+}
+
+// y[column] += v * t for the entries from begin to end; with Filtered only those in the range. One
+// after the other, because a column may occur twice.
+template <bool Filtered, class T, class I>
+void scatter_row(const csr_rows<T, I>& a, std::int64_t begin, std::int64_t end,
+                 column_range<I> range, T t, bool conjugate, T* y) {
+  [[maybe_unused]] const factor<T> by_t(t, conjugate);
+  for (std::int64_t k = begin; k < end; k++) {
+    const I column = a.columns[k];
+    if (Filtered && !range.has(column)) continue;
+    if constexpr (is_complex<T>)
+      store_one(y + column, load_one(y + column) + by_t * load_one(a.values + k));
+    else
+      y[column] += a.values[k] * t;
+  }
+}
+
+// y += alpha * transpose(A) * x for the rows from first on, `last` excluded.
+template <bool Filtered, class T, class I>
+void scatter_product(const csr_rows<T, I>& a, std::int64_t first, std::int64_t last,
+                     const selection<I>& kept, bool conjugate, bool unit, T alpha, const T* x,
+                     T* y) {
+  for (std::int64_t r = first; r < last; r++) {
+    const std::int64_t begin = a.begin(r), end = a.end(r);
+    if (begin >= end && !unit) continue;
+    const T t = alpha * x[r];
+    scatter_row<Filtered>(a, begin, end, kept[r], t, conjugate, y - a.base);
+    if (unit) y[r] += t;
+  }
+}
+
+}  // namespace qvx::spblas::csr

@@ -1,0 +1,80 @@
+// The grammar of the sparse kernels' names:
+//
+//   qvx_spblas_ tq9_ d csr 0ntlnc __ svout_seq
+//               |    | |   |         the operation, on one thread or on a part for one of several
+//               |    | |   six letters: what kind of matrix, and what is done with it
+//               |    | storage format
+//               |    precision: s d c z
+//               lp64_tq9_ with 32-bit integers
+//
+// The six letters are pasted into the name and handed to the kernel's template, so the two can't
+// drift apart.
+#pragma once
+
+#include <cstdint>
+
+#include "qvx/complex.h"
+#include "qvx/export.h"
+
+namespace qvx::spblas {
+
+struct letters {
+  char base;       // what the stored indices count from: 0 1
+  char operation;  // n none, t transposed, c conjugate-transposed, s conjugated
+  char kind;      // g general, t triangular, s symmetric, h Hermitian, a skew-symmetric, d diagonal
+  char triangle;  // the one that counts: l lower, u upper
+  char diagonal;  // n stored, u all ones
+  char layout;    // of dense matrices: c rows contiguous, f columns contiguous
+
+  consteval letters(const char (&word)[7])
+      : base(word[0]),
+        operation(word[1]),
+        kind(word[2]),
+        triangle(word[3]),
+        diagonal(word[4]),
+        layout(word[5]) {}
+
+  constexpr int first_index() const { return base - '0'; }
+  constexpr bool transposes() const { return operation == 't' || operation == 'c'; }
+  constexpr bool conjugates() const { return operation == 'c' || operation == 's'; }
+  // Of these matrices one triangle is stored, and each entry stands for two.
+  constexpr bool mirrors() const { return kind == 's' || kind == 'h' || kind == 'a'; }
+  constexpr bool lower() const { return triangle == 'l'; }
+  constexpr bool unit() const { return diagonal == 'u'; }
+};
+
+}  // namespace qvx::spblas
+
+// One kernel in both integer widths, and groups of kernels. `EACH` is a macro that takes the
+// letters and the operation.
+#define QVX_SPARSE(precision, T, format, word, operation)                \
+  QVX_SPARSE_NAME(, std::int64_t, precision, T, format, word, operation) \
+  QVX_SPARSE_NAME(lp64_, std::int32_t, precision, T, format, word, operation)
+#define QVX_SPARSE_NAME(width, I, precision, T, format, word, operation)       \
+  QVX_EXPORT(qvx_spblas_##width##tq9_##precision##format##word##__##operation, \
+             &qvx::spblas::format::operation<#word, T, I>)
+
+#define QVX_SPARSE_REAL(format, word, operation) \
+  QVX_SPARSE(s, float, format, word, operation)  \
+  QVX_SPARSE(d, double, format, word, operation)
+#define QVX_SPARSE_COMPLEX(format, word, operation)   \
+  QVX_SPARSE(c, qvx::cfloat, format, word, operation) \
+  QVX_SPARSE(z, qvx::cdouble, format, word, operation)
+#define QVX_SPARSE_ALL(format, word, operation) \
+  QVX_SPARSE_REAL(format, word, operation) QVX_SPARSE_COMPLEX(format, word, operation)
+
+// Names outside the grammar: a stem after the precision. `function` is a template of T and I.
+#define QVX_SPARSE_ROUTINE(precision, T, stem, function)                  \
+  QVX_EXPORT(qvx_spblas_tq9_##precision##stem, function<T, std::int64_t>) \
+  QVX_EXPORT(qvx_spblas_lp64_tq9_##precision##stem, function<T, std::int32_t>)
+#define QVX_SPARSE_ROUTINES(stem, function)          \
+  QVX_SPARSE_ROUTINE(s, float, stem, function)       \
+  QVX_SPARSE_ROUTINE(d, double, stem, function)      \
+  QVX_SPARSE_ROUTINE(c, qvx::cfloat, stem, function) \
+  QVX_SPARSE_ROUTINE(z, qvx::cdouble, stem, function)
+
+#define QVX_TRIANGLES(EACH, word, operation) \
+  EACH(word##ln, operation)                  \
+  EACH(word##lu, operation) EACH(word##un, operation) EACH(word##uu, operation)
+#define QVX_STRICT_TRIANGLES(EACH, word, operation) \
+  EACH(word##l_, operation) EACH(word##u_, operation)
