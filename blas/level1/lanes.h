@@ -60,7 +60,7 @@ void store(single, T* x, lanes<T> v) {
   std::memcpy(x, &v, sizeof(T));
 }
 
-// One or two values in double precision.
+// One or two elements in double precision.
 template <class Count>
 __m128d load_double(Count count, const double* x) {
   return load(count, x);
@@ -98,10 +98,10 @@ inline __m128d swap_parts(__m128d v) {
 }
 
 inline __m128 magnitude(__m128 v) {
-  return _mm_andnot_ps(_mm_set1_ps(-0.0f), v);
+  return _mm_and_ps(v, _mm_castsi128_ps(_mm_set1_epi32(0x7fffffff)));
 }
 inline __m128d magnitude(__m128d v) {
-  return _mm_andnot_pd(_mm_set1_pd(-0.0), v);
+  return _mm_and_pd(v, _mm_castsi128_pd(_mm_set1_epi64x(0x7fffffffffffffff)));
 }
 
 // |x| or |re| + |im|.
@@ -116,8 +116,10 @@ real_of<T> magnitude(const T& x) {
 // A complex vector as twice as many real elements.
 template <class T>
 auto* parts(T* x) {
-  using R = real_of<std::remove_const_t<T>>;
-  return reinterpret_cast<std::conditional_t<std::is_const_v<T>, const R, R>*>(x);
+  if constexpr (is_complex<std::remove_const_t<T>>)
+    return &x->re;
+  else
+    return x;
 }
 
 }  // namespace qvx::level1

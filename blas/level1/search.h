@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "lanes.h"
+#include "sums.h"
 
 namespace qvx::level1 {
 
@@ -42,50 +42,50 @@ inline int equal_lanes(__m128d a, __m128d b) {
   return _mm_movemask_pd(_mm_cmpeq_pd(a, b));
 }
 
-// The best of `best` and the magnitudes of n elements, at least one vector of them.
-template <class Order, class T>
-real_of<T> best_magnitude(i64 n, const T* x, real_of<T> best) {
-  constexpr i64 step = width<real_of<T>>;
-  lanes<T> v[4];
-  std::fill_n(v, 4, broadcast<T>(best));
-  i64 i = 0;
-  for (; i <= n - 4 * step; i += 4 * step)
+// The one-based position of the first element that no other beats, of those that fill a vector at
+// least. `magnitudes(i)` is the vector from element i on.
+template <class Order, class R, class Magnitudes>
+i64 find_in_blocks(i64 n, Magnitudes magnitudes) {
+  constexpr i64 step = width<R>, block = 64 * step;
+  R best = magnitudes(0)[0];
+  if (best != best) return 1;
+  i64 position = 0;
+  const auto places = [&](lanes<R> v) { return unsigned(equal_lanes(v, broadcast<R>(best))); };
+  for (i64 start = 0; start < n; start += block) {
+    const i64 end = std::min(n, start + block);
+    const lanes<R> before = broadcast<R>(best);
+    lanes<R> v[4] = {before, before, before, before};
+    i64 i = start;
+    for (; i <= end - 4 * step; i += 4 * step)
 #pragma GCC unroll 4
-    for (int k = 0; k < 4; k++) v[k] = Order::better(magnitudes(x + i + k * step), v[k]);
-  for (; i < n; i += step) v[0] = Order::better(magnitudes(x + std::min(i, n - step)), v[0]);
-  v[0] = Order::better(Order::better(v[0], v[1]), Order::better(v[2], v[3]));
-  for (i64 k = 0; k < step; k++)
-    if (Order::beats(v[0][k], best)) best = v[0][k];
-  return best;
+      for (int k = 0; k < 4; k++) v[k] = Order::better(magnitudes(i + k * step), v[k]);
+    for (; i < end; i += step) v[0] = Order::better(magnitudes(std::min(i, n - step)), v[0]);
+    v[0] = Order::better(Order::better(v[0], v[1]), Order::better(v[2], v[3]));
+    if (places(v[0]) == (1 << step) - 1) continue;
+    position = start;
+    for (i64 k = 0; k < step; k++)
+      if (Order::beats(v[0][k], best)) best = v[0][k];
+  }
+  while (position <= n - step && !places(magnitudes(position))) position += step;
+  position = std::min(position, n - step);
+  return position + std::countr_zero(places(magnitudes(position))) + 1;
 }
 
-// The one-based position of the first element that no other beats. A NaN neither beats nor is
-// beaten, so it counts only as the first element.
+// A NaN neither beats nor is beaten, so it counts only as the first element.
 template <class Order, class T>
 i64 find_best(i64 n, const T* x, i64 incx) {
+  using R = real_of<T>;
   if (n < 1 || incx < 1) return 0;
   if (n == 1) return 1;
-  auto best = magnitude(x[0]);
-  if (best != best) return 1;
-  constexpr i64 step = width<real_of<T>>;
-  i64 position = 0;
-  if (incx != 1 || n < step) {
+  const auto one = [=](i64 i) { return magnitude(x[i * incx]); };
+  if (n < width<R>) {
+    i64 position = 0;
     for (i64 i = 1; i < n; i++)
-      if (const auto m = magnitude(x[i * incx]); Order::beats(m, best)) best = m, position = i;
+      if (Order::beats(one(i), one(position))) position = i;
     return position + 1;
   }
-  // First the block that holds it, then its place there.
-  constexpr i64 block = 1024;
-  for (i64 i = 0; i < n; i += block) {
-    const i64 start = std::min(i, n - step);
-    const auto found = best_magnitude<Order>(std::min(block, n - start), x + start, best);
-    if (Order::beats(found, best)) best = found, position = start;
-  }
-  for (;; position += step) {
-    position = std::min(position, n - step);
-    if (const int places = equal_lanes(magnitudes(x + position), broadcast<T>(best)))
-      return position + std::countr_zero(unsigned(places)) + 1;
-  }
+  if (incx == 1) return find_in_blocks<Order, R>(n, [=](i64 i) { return magnitudes(x + i); });
+  return find_in_blocks<Order, R>(n, [=](i64 i) { return gathered<R>(one)(whole{}, i); });
 }
 
 }  // namespace qvx::level1

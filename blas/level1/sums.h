@@ -26,14 +26,24 @@ auto gathered(Term term) {
   };
 }
 
-// Adds the terms from i on to the running sums in turn, whole blocks of `Block` vectors, and
-// returns where it stopped.
-template <int Block, class V, std::size_t Count, class Term>
-i64 add_blocks(V (&sums)[Count], i64 i, i64 n, Term term) {
+// Adds the first terms to the running sums in turn, as many whole blocks of `Block` vectors as
+// there are, and returns where it stopped.
+template <int Block, class V, int Count, class Term>
+[[gnu::always_inline]] inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
   constexpr i64 step = sizeof(V) / sizeof(sums[0][0]);
-  for (; i <= n - Block * step; i += Block * step)
-#pragma GCC unroll 16
-    for (int k = 0; k < Block; k++) sums[k % Count] += term(whole{}, i + k * step);
+  const i64 end = n / (Block * step) * (Block * step);
+  i64 i = 0;
+  for (; i < end; i += Count * step)
+#pragma GCC unroll 8
+    for (int k = 0; k < Count; k++) sums[k] += term(whole{}, i + k * step);
+  return i;
+}
+
+// Adds the whole vectors from i on, and returns where it stopped.
+template <class V, class Term>
+i64 add_vectors(V& sum, i64 i, i64 n, Term term) {
+  constexpr i64 step = sizeof(V) / sizeof(sum[0]);
+  for (; i <= n - step; i += step) sum += term(whole{}, i);
   return i;
 }
 
@@ -61,11 +71,11 @@ inline float add_lanes(__m128 v) {
 
 // first + all terms, in `Count` vectors of running sums, the last terms one by one.
 template <int Count, class R, class Term>
-R sum_in_blocks(R first, i64 n, Term term) {
+[[gnu::always_inline]] inline R sum_in_blocks(R first, i64 n, Term term) {
   i64 i = 0;
   if (n >= Count * width<R>) {
     lanes<R> sums[Count] = {{first}};
-    i = add_blocks<Count>(sums, 0, n, term);
+    i = add_blocks<Count>(sums, n, term);
     first = add_lanes(merge<Count>(sums));
   }
   return add_singly(first, i, n, term);
@@ -73,10 +83,10 @@ R sum_in_blocks(R first, i64 n, Term term) {
 
 // The sum over elements side by side. Vectors left after the last block go to the first sum.
 template <int Block, class R, class Term>
-R sum_contiguous(i64 n, Term term) {
+[[gnu::always_inline]] inline R sum_contiguous(i64 n, Term term) {
   lanes<R> sums[4] = {};
-  i64 i = add_blocks<Block>(sums, 0, n, term);
-  i = add_blocks<1>(sums, i, n, term);
+  i64 i = add_blocks<Block>(sums, n, term);
+  i = add_vectors(sums[0], i, n, term);
   const lanes<R> v = merge<4>(sums);
   if constexpr (is_double<R>)
     return add_singly(v[0] + v[1], i, n, term);
@@ -136,11 +146,13 @@ T dot_contiguous(i64 n, const T* x, const T* y) {
     straight[k] += u * v;
     crossed[k] += swap_parts(u) * v;
   };
-  constexpr i64 vectors = is_double<T> ? 2 : 16, block = vectors * width<T>;
+  constexpr i64 block = is_double<T> ? 2 : 32;
+  const i64 end = n / block * block;
   i64 i = 0;
-  for (; i <= n - block; i += block)
-#pragma GCC unroll 16
-    for (int k = 0; k < vectors; k++) add(whole{}, i + k * width<T>, k % 2);
+  for (; i < end; i += 2 * width<T>) {
+    add(whole{}, i, 0);
+    add(whole{}, i + width<T>, 1);
+  }
   for (; i <= n - width<T>; i += width<T>) add(whole{}, i, 0);
   if (i < n) add(single{}, i, 0);
 
@@ -166,9 +178,8 @@ complex<R> dot(i64 n, const complex<R>* x, i64 incx, const complex<R>* y, i64 in
   if (incx == 1 && incy == 1) return dot_contiguous<Conjugate>(n, x, y);
   x = first_element(n, x, incx);
   y = first_element(n, y, incy);
-  return sum_in_turn < is_double<R> ? 2 : 1 > (complex<R>(0), 0, n, [=](i64 i) {
-                                            return conj<Conjugate>(x[i * incx]) * y[i * incy];
-                                          });
+  return sum_in_turn<(is_double<R> ? 2 : 1)>(
+      complex<R>(0), 0, n, [=](i64 i) { return conj<Conjugate>(x[i * incx]) * y[i * incy]; });
 }
 
 // The dot product of a sparse vector x and the elements of y that its one-based indices name.
@@ -200,11 +211,11 @@ real_of<T> asum(i64 n, const T* x, i64 incx) {
     return sum_in_blocks<vectors>(R(0), n, term);
   } else {
     lanes<R> sums[vectors] = {};
-    i64 i = add_blocks<vectors>(sums, 0, n, term);
-    lanes<R> rest[] = {merge<vectors>(sums)};
-    if constexpr (is_complex<T>) rest[0] = lanes<R>{add_lanes(rest[0])};
-    i = add_blocks<1>(rest, i, n, term);
-    return add_singly(add_lanes(rest[0]), i, n, term);
+    i64 i = add_blocks<vectors>(sums, n, term);
+    lanes<R> rest = merge<vectors>(sums);
+    if constexpr (is_complex<T>) rest = lanes<R>{add_lanes(rest)};
+    i = add_vectors(rest, i, n, term);
+    return add_singly(add_lanes(rest), i, n, term);
   }
 }
 
@@ -218,8 +229,8 @@ double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
     };
     if (is_complex<T>) n *= 2;
     lanes<double> sums[8] = {};
-    i64 i = add_blocks<8>(sums, 0, n, term);
-    i = add_blocks<1>(sums, i, n, term);
+    i64 i = add_blocks<8>(sums, n, term);
+    i = add_vectors(sums[0], i, n, term);
     return add_singly(add_lanes(merge<8>(sums)), i, n, term);
   }
   return sum_in_blocks<4>(0.0, n, gathered<double>([=](i64 i) {

@@ -48,7 +48,7 @@ void axpy(i64 n, T alpha, const T* x, i64 incx, T* y, i64 incy) {
   if constexpr (std::is_same_v<T, float>)
     *y = sum_in_blocks<8>(*y, n, gathered<T>(term));
   else
-    *y = sum_in_turn < std::is_same_v<T, cdouble> ? 2 : 1 > (*y, 0, n, term);
+    *y = sum_in_turn<(std::is_same_v<T, cdouble> ? 2 : 1)>(*y, 0, n, term);
 }
 
 template <class T>

@@ -11,9 +11,10 @@ T* first_element(i64 n, T* x, i64 incx) {
   return incx < 0 ? x + (1 - n) * incx : x;
 }
 
-// step(whole or single, x, y) for all pairs of elements, in order.
+// step(whole or single, x, y) for all pairs of elements, in order. Inlined, so that the factors in
+// the step stay in registers.
 template <class T, class Step>
-void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step step) {
+[[gnu::always_inline]] inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step step) {
   if (incx == 1 && incy == 1) {
     constexpr i64 block = 4 * width<T>;
     i64 i = 0;
@@ -25,6 +26,7 @@ void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step step) {
   } else {
     x = first_element(n, x, incx);
     y = first_element(n, y, incy);
+#pragma GCC unroll 4
     for (i64 i = 0; i < n; i++) step(single{}, x + i * incx, y + i * incy);
   }
 }

@@ -1,0 +1,70 @@
+// 30 and 500 elements lie in the first cache, where `share` is the part of what its loads and
+// stores allow; sums also wait for their additions. 8,000,000 elements lie in memory.
+#include "support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::bench;
+using i64 = std::int64_t;
+
+// Vectors of 16 bytes a second when each needs so many loads and stores.
+template <int Loads, int Stores>
+double cached_vectors() {
+  constexpr int count = 400, rounds = 100;
+  static double a[2 * count], b[2 * count + 64];
+  const double time = seconds([&] {
+    for (int round = 0; round < rounds; round++)
+#pragma GCC unroll 4
+      for (int i = 0; i < 2 * count; i += 2) {
+        asm volatile("movups %0, %%xmm0" ::"m"(a[i]) : "xmm0");
+        if (Loads > 1) asm volatile("movups %0, %%xmm1" ::"m"(b[i]) : "xmm1");
+        if (Stores > 0) asm volatile("movups %%xmm2, %0" : "=m"(b[i]));
+        if (Stores > 1) asm volatile("movups %%xmm2, %0" : "=m"(a[i]));
+      }
+  });
+  return count * rounds / time;
+}
+
+template <class T, int Loads, int Stores, class... Arguments>
+void measure(const std::string& name, Arguments*... arguments) {
+  const auto routine = entry<void(const i64*, Arguments*...)>("qvx_blas_tq9_" + name);
+  for (const i64 n : {30, 500, 8000000}) {
+    const auto kernel = [=] { routine(&n, arguments...); };
+    const double vectors = double(n) * sizeof(T) / 16;
+    benchmark::RegisterBenchmark(
+        (name + "/" + std::to_string(n)).c_str(), [=](benchmark::State& state) {
+          if (n > 500)
+            run_bytes(state, vectors * 16 * (Loads + Stores), kernel);
+          else
+            run(state, "vector/s", vectors, &cached_vectors<Loads, Stores>, kernel);
+        });
+  }
+}
+
+template <class T>
+void measure_all(const std::string& p, const std::string& result, const std::string& real_factor) {
+  using R = real_of<T>;
+  static std::vector<T> x(8000000, T(R(0.5))), y(8000256, T(R(0.5)));
+  static const T minus = T(-1), small = T(R(1e-9));
+  static const R cosine = R(0.6), sine = R(0.8);
+  static const i64 one = 1;
+  T *const u = x.data(), *const v = y.data();
+  measure<T, 2, 1>("x" + p + "axpy", &small, u, &one, v, &one);
+  measure<T, 1, 1>("x" + p + "copy", u, &one, v, &one);
+  measure<T, 2, 2>("x" + p + "swap", u, &one, v, &one);
+  measure<T, 1, 1>(p + "scal", &minus, u, &one);
+  measure<T, 2, 2>("x" + real_factor + "rot", u, &one, v, &one, &cosine, &sine);
+  measure<T, 1, 0>("i" + p + "amax", u, &one);
+  measure<T, 1, 0>(result + "asum", u, &one);
+  measure<T, 1, 0>("x" + result + "nrm2", u, &one);
+  if constexpr (!is_complex<T>) measure<T, 2, 0>("x" + p + "dot", u, &one, v, &one);
+}
+
+const bool registered = [] {
+  measure_all<double>("d", "d", "d");
+  measure_all<cfloat>("c", "sc", "cs");
+  return true;
+}();
+
+}  // namespace
