@@ -18,13 +18,14 @@ struct factor {
 
   factor() = default;
   explicit factor(T x) {
-    const vector<T> zero = {};
-    if constexpr (!is_complex<T>)
-      parts[0] = zero + x;
-    else if constexpr (sizeof(T) == sizeof(cfloat))
-      parts[0] = zero + x.re, parts[1] = _mm_setr_ps(-x.im, x.im, -x.im, x.im);
+    if constexpr (std::is_same_v<T, float>)
+      parts[0] = _mm_set1_ps(x);
+    else if constexpr (std::is_same_v<T, double>)
+      parts[0] = _mm_set1_pd(x);
+    else if constexpr (std::is_same_v<T, cfloat>)
+      parts[0] = _mm_set1_ps(x.re), parts[1] = _mm_setr_ps(-x.im, x.im, -x.im, x.im);
     else
-      parts[0] = zero + x.re, parts[1] = _mm_setr_pd(-x.im, x.im);
+      parts[0] = _mm_set1_pd(x.re), parts[1] = _mm_setr_pd(-x.im, x.im);
   }
 
   QVX_INLINE friend vector<T> operator*(const factor& a, vector<T> x) {
@@ -48,11 +49,15 @@ constexpr int factor_index(int row, int column) {
 // 1/x, for the diagonal of a solve.
 template <class T>
 T reciprocal(T x) {
-  if constexpr (std::is_same_v<T, cdouble>) {
-    const double norm = x.re * x.re + x.im * x.im;
-    if (norm > 1e-290 && norm < 1e290) return {x.re / norm, -x.im / norm};
-  }
   return divide(T(1), x);
+}
+[[gnu::noinline]] inline cdouble reciprocal_of_extreme(cdouble x) {
+  return divide(cdouble(1), x);
+}
+inline cdouble reciprocal(cdouble x) {
+  const double norm = x.re * x.re + x.im * x.im;
+  if (norm > 1e-290 && norm < 1e290) return {x.re / norm, -x.im / norm};
+  return reciprocal_of_extreme(x);
 }
 
 // Whether multiplying by a reciprocal is as good as dividing.
@@ -65,18 +70,20 @@ bool is_accurate(T reciprocal) {
 }
 
 // Answers whether the triangle can be used: for a solve all reciprocals have to be accurate.
-template <task Task, class T>
-bool pack_corner(matrix_view<const T> a, i64 rows, bool unit, factor<T>* factors) {
+template <task Task, int Rows, class T>
+QVX_INLINE bool pack_corner(const matrix_view<const T>& a, bool unit, factor<T>* factors) {
   bool accurate = true;
-  for (i64 i = 0; i < rows; i++) {
-    for (i64 l = 0; l < i; l++) *factors++ = factor<T>(a(i, l));
+  unroll<Rows>([&](auto i) __attribute__((always_inline)) {
+    unroll<i>([&](auto l) __attribute__((always_inline)) {
+      factors[factor_index(i, l)] = factor<T>(a(i, l));
+    });
     T diagonal = unit ? T(1) : a(i, i);
     if (Task == task::solve && !unit) {
       diagonal = reciprocal(diagonal);
-      accurate = accurate && is_accurate(diagonal);
+      accurate &= is_accurate(diagonal);
     }
-    *factors++ = factor<T>(diagonal);
-  }
+    factors[factor_index(i, i)] = factor<T>(diagonal);
+  });
   return accurate;
 }
 
@@ -99,15 +106,31 @@ QVX_INLINE void apply_corner(const factor<T>* a, bool unit, vector<T> (&x)[Rows]
   });
 }
 
-// The whole operation for a triangle of at most 8 rows.
-constexpr int narrow = 8;
+// For diagonals so small or large that their reciprocals aren't accurate, and for zeros there.
+template <class T>
+[[gnu::noinline]] void solve_dividing(const matrix_view<const T>& a, i64 order,
+                                      const matrix_view<T>& b, i64 n) {
+  for (i64 j = 0; j < n; j++)
+    for (i64 i = 0; i < order; i++) {
+      T x = *b.at(i, j);
+      for (i64 l = 0; l < i; l++) x -= a(i, l) * *b.at(l, j);
+      *b.at(i, j) = divide(x, a(i, i));
+    }
+}
 
+// The whole operation for a lower triangle of a few rows. `up` is set where the last row of B
+// belongs to the first of A.
 template <task Task, int Rows, class T>
-void apply_narrow(const factor<T>* a, bool unit, matrix_view<T> b, i64 n) {
+void apply_narrow(const matrix_view<const T>& a, bool up, bool unit, const matrix_view<T>& b,
+                  i64 n) {
+  factor<T> factors[factor_count(Rows)];
+  if (!pack_corner<Task, Rows>(a, unit, factors))
+    return solve_dividing(a, Rows, up ? b.rows_reversed(Rows) : b, n);
   const auto apply = [&](T * rows, std::ptrdiff_t row) __attribute__((always_inline)) {
+    if (up) rows += (Rows - 1) * row, row = -row;
     vector<T> x[Rows][1];
     unroll<Rows>([&](auto i) __attribute__((always_inline)) { x[i][0] = load(rows + i * row); });
-    apply_corner<Task>(a, unit, x);
+    apply_corner<Task>(factors, unit, x);
     unroll<Rows>([&](auto i) __attribute__((always_inline)) { store(rows + i * row, x[i][0]); });
   };
   for (i64 j = 0; j < n; j += lanes<T>) {
@@ -115,9 +138,9 @@ void apply_narrow(const factor<T>* a, bool unit, matrix_view<T> b, i64 n) {
       apply(b.at(0, j), b.row);
     } else {
       vector<T> panel[Rows];
-      copy_panel<way::in>(b.sub(0, j), Rows, n - j, panel);
+      copy_panel<way::in>(b, j, Rows, n, panel, 1);
       apply(reinterpret_cast<T*>(panel), lanes<T>);
-      copy_panel<way::out>(b.sub(0, j), Rows, n - j, panel);
+      copy_panel<way::out>(b, j, Rows, n, panel, 1);
     }
   }
 }

@@ -26,7 +26,7 @@ struct packed_triangle {
 };
 
 template <task Task, class T>
-bool pack(matrix_view<const T> a, i64 order, bool unit, packed_triangle<T>& packed) {
+bool pack(const matrix_view<const T>& a, i64 order, bool unit, packed_triangle<T>& packed) {
   constexpr int group = packed_triangle<T>::group;
   packed.unit = unit;
   bool accurate = true;
@@ -36,7 +36,9 @@ bool pack(matrix_view<const T> a, i64 order, bool unit, packed_triangle<T>& pack
                         const_cast<gemm::cell*>(packed.strip(i)));
     factor<T>* corner = packed.corners[i / group];
     if (rows < group) std::fill_n(corner, factor_count(group), factor<T>(T(0)));
-    accurate &= pack_corner<Task>(a.sub(i, i), rows, unit, corner);
+    unroll<group>([&](auto last) {
+      if (rows == last + 1) accurate &= pack_corner<Task, last + 1>(a.sub(i, i), unit, corner);
+    });
   }
   return accurate;
 }
@@ -67,55 +69,54 @@ void apply_group(const packed_triangle<T>& a, i64 row, vector<T>* panels) {
 }
 
 template <task Task, int Panels, class T>
-void apply_panels(const packed_triangle<T>& a, matrix_view<T> b, i64 order, i64 n) {
+void apply_panels(const packed_triangle<T>& a, bool up, const matrix_view<T>& b, i64 order, i64 j,
+                  i64 n) {
   constexpr int group = packed_triangle<T>::group, gap = leaf_order<T>;
   vector<T> panels[Panels * gap];
   const i64 last = (order - 1) / group * group;
+  vector<T>* const first = up ? panels + order - 1 : panels;
+  const i64 step = up ? -1 : 1;
   for (int v = 0; v < Panels; v++) {
     std::fill_n(panels + v * gap + last, group, vector<T>{});
-    copy_panel<way::in>(b.sub(0, v * lanes<T>), order, n - v * lanes<T>, panels + v * gap);
+    copy_panel<way::in>(b, j + v * lanes<T>, order, n, first + v * gap, step);
   }
   if constexpr (Task == task::solve)
     for (i64 row = 0; row <= last; row += group) apply_group<Task, Panels>(a, row, panels);
   else
     for (i64 row = last; row >= 0; row -= group) apply_group<Task, Panels>(a, row, panels);
   for (int v = 0; v < Panels; v++)
-    copy_panel<way::out>(b.sub(0, v * lanes<T>), order, n - v * lanes<T>, panels + v * gap);
+    copy_panel<way::out>(b, j + v * lanes<T>, order, n, first + v * gap, step);
 }
 
-// For diagonals so small or large that their reciprocals aren't accurate, or zero.
-template <class T>
-void solve_dividing(matrix_view<const T> a, i64 order, matrix_view<T> b, i64 n) {
-  for (i64 j = 0; j < n; j++)
-    for (i64 i = 0; i < order; i++) {
-      T x = *b.at(i, j);
-      for (i64 l = 0; l < i; l++) x -= a(i, l) * *b.at(l, j);
-      *b.at(i, j) = divide(x, a(i, i));
-    }
-}
-
+// A := L^-1 * B or L * B for the lower triangle L = A, or for an upper A with its rows and columns,
+// and the rows of B, taken from the end.
 template <task Task, class T>
-void apply_leaf(matrix_view<const T> a, i64 order, bool unit, matrix_view<T> b, i64 n) {
-  if (order <= narrow) {
-    factor<T> factors[factor_count(narrow)];
-    if (!pack_corner<Task>(a, order, unit, factors)) return solve_dividing(a, order, b, n);
-    unroll<narrow>([&](auto rows) {
-      if (order == rows + 1) apply_narrow<Task, rows + 1>(factors, unit, b, n);
-    });
-    return;
+void apply_leaf(const matrix_view<const T>& stored, bool upper, i64 order, bool unit,
+                const matrix_view<T>& b, i64 n) {
+  // Field by field: a copy of a view that was just written would wait for the processor's stores.
+  const std::ptrdiff_t sign = upper ? -1 : 1;
+  const matrix_view<const T> a{upper ? stored.at(order - 1, order - 1) : stored.data,
+                               sign * stored.row, sign * stored.column, stored.conjugate};
+  switch (order) {
+#define NARROW(rows) \
+  case rows:         \
+    return apply_narrow<Task, rows>(a, upper, unit, b, n);
+    NARROW(1) NARROW(2) NARROW(3) NARROW(4) NARROW(5) NARROW(6) NARROW(7) NARROW(8)
+#undef NARROW
   }
   packed_triangle<T> packed;
-  if (!pack<Task>(a, order, unit, packed)) return solve_dividing(a, order, b, n);
+  if (!pack<Task>(a, order, unit, packed))
+    return solve_dividing(a, order, upper ? b.rows_reversed(order) : b, n);
+  const auto panels = [&]<int count>(i64 j) {
+    apply_panels<Task, count>(packed, upper, b, order, j, n);
+  };
   constexpr int together = gemm::tile<T>::vectors;
-  for (i64 j = 0; j < n; j += together * lanes<T>) {
-    const i64 left = n - j;
-    if (left > 2 * lanes<T>)
-      apply_panels<Task, 3>(packed, b.sub(0, j), order, left);
-    else if (left > lanes<T>)
-      apply_panels<Task, 2>(packed, b.sub(0, j), order, left);
-    else
-      apply_panels<Task, 1>(packed, b.sub(0, j), order, left);
-  }
+  i64 j = 0;
+  for (; n - j > 2 * lanes<T>; j += together * lanes<T>) panels.template operator()<together>(j);
+  if (n - j > lanes<T>)
+    panels.template operator()<2>(j);
+  else if (n > j)
+    panels.template operator()<1>(j);
 }
 
 }  // namespace qvx::level3

@@ -11,8 +11,8 @@ class packed_storage {
  public:
   i64 most_rows = 1000, most_columns = 128;
 
-  packed_storage(const T* data, i64 order, shape stored, bool transposed)
-      : data_(data), order_(order), stored_(stored), transposed_(transposed) {
+  packed_storage(const T* data, i64 order, bool upper, bool transposed)
+      : data_(data), order_(order), upper_(upper), transposed_(transposed) {
     if (order <= leaf_order<T>) return;
     heap_ = buffer<T>(most_rows * most_columns);
     if (heap_)
@@ -23,26 +23,22 @@ class packed_storage {
   packed_storage(const packed_storage&) = delete;
 
   // The block is gone when the next one is asked for.
-  matrix_view<const T> block(range rows, range columns) const {
-    if (transposed_) std::swap(rows, columns);
-    for (i64 j = 0; j < columns.size; j++) {
-      const i64 column = columns.first + j, diagonal = column - rows.first;
-      const bool upper = stored_ == shape::upper;
-      const i64 first = upper ? 0 : std::max<i64>(diagonal, 0);
-      const i64 last = upper ? std::min(diagonal + 1, rows.size) : rows.size;
-      const i64 start = upper ? column * (column + 1) / 2 : column * (2 * order_ - column - 1) / 2;
-      std::copy(data_ + start + rows.first + first, data_ + start + rows.first + last,
-                space_ + j * rows.size + first);
+  matrix_view<const T> block(i64 i, i64 j, i64 rows, i64 columns) const {
+    if (transposed_) std::swap(i, j), std::swap(rows, columns);
+    for (i64 column = j; column < j + columns; column++) {
+      const i64 start = upper_ ? column * (column + 1) / 2 : column * (2 * order_ - column - 1) / 2;
+      const i64 first = upper_ ? i : std::max(i, column);
+      const i64 end = upper_ ? std::min(i + rows, column + 1) : i + rows;
+      std::copy(data_ + start + first, data_ + start + end,
+                space_ + (column - j) * rows + first - i);
     }
-    const matrix_view<const T> view{space_, 1, rows.size};
-    return transposed_ ? view.transposed() : view;
+    return {space_, transposed_ ? rows : 1, transposed_ ? 1 : rows};
   }
 
  private:
   const T* data_;
   i64 order_;
-  shape stored_;
-  bool transposed_;
+  bool upper_, transposed_;
   T small_[leaf_order<T> * leaf_order<T>];
   buffer<T> heap_;
   T* space_ = small_;
@@ -51,11 +47,10 @@ class packed_storage {
 template <class T>
 void triangular_packed(const char* side, const char* uplo, const char* transa, const char* diag,
                        i64 m, i64 n, T alpha, const T* ap, T* b, i64 ldb) {
-  triangular<task::multiply>(
-      side, uplo, transa, diag, m, n, alpha, b, ldb, [&](i64 order, bool right) {
-        const shape stored = is_letter(uplo, 'U') ? shape::upper : shape::lower;
-        return packed_storage<T>(ap, order, stored, is_letter(transa, 'N') == right);
-      });
+  const auto storage = [&](i64 order, bool transposed) {
+    return packed_storage<T>(ap, order, is_letter(uplo, 'U'), transposed);
+  };
+  triangular<task::multiply>(side, uplo, transa, diag, m, n, alpha, b, ldb, storage);
 }
 
 }  // namespace qvx::level3

@@ -38,42 +38,51 @@ QVX_INLINE void transpose(__m128d (&)[1], cdouble*) {}
 
 enum class way { in, out };
 
-// Copies `rows` rows of `count` right-hand sides into a panel, or back out of it.
+// The general case of copy_panel, from row `first` on.
 template <way Way, class T>
-void copy_panel(matrix_view<T> b, i64 rows, i64 count, vector<T>* panel) {
-  constexpr int n = lanes<T>;
+[[gnu::noinline]] void copy_elements(const matrix_view<T>& b, i64 j, i64 first, i64 rows, i64 n,
+                                     vector<T>* panel, i64 step) {
+  for (i64 i = first; i < rows; i++) {
+    T* const row = reinterpret_cast<T*>(panel + i * step);
+    for (int q = 0; q < lanes<T>; q++)
+      if constexpr (Way == way::in)
+        row[q] = j + q < n ? *b.at(i, j + q) : T(0);
+      else if (j + q < n)
+        *b.at(i, j + q) = row[q];
+  }
+}
+
+// Copies the right-hand sides from number j on, up to n of them, into a panel, or back out of it.
+// The panel's rows may run backwards: `step` is 1 or -1.
+template <way Way, class T>
+QVX_INLINE void copy_panel(const matrix_view<T>& b, i64 j, i64 rows, i64 n, vector<T>* panel,
+                           i64 step) {
+  constexpr int width = lanes<T>;
   i64 i = 0;
-  if (count >= n && b.column == 1) {
+  if (n - j < width) {
+  } else if (b.column == 1) {
     for (; i < rows; i++)
       if constexpr (Way == way::in)
-        panel[i] = load(b.at(i, 0));
+        panel[i * step] = load(b.at(i, j));
       else
-        store(b.at(i, 0), panel[i]);
-  } else if (count >= n && (b.row == 1 || b.row == -1)) {
-    const bool up = b.row < 0;  // the last row of a block comes first in memory
-    for (; i + n <= rows; i += n) {
-      T* const block = b.at(up ? i + n - 1 : i, 0);
-      vector<T> x[n];
-      unroll<n>([&](auto q) __attribute__((always_inline)) {
-        x[q] = Way == way::in ? load(block + q * b.column) : panel[up ? i + n - 1 - q : i + q];
+        store(b.at(i, j), panel[i * step]);
+  } else {
+    for (; i + width <= rows; i += width) {
+      T* const block = b.at(i, j);
+      vector<T> x[width];
+      unroll<width>([&](auto q) __attribute__((always_inline)) {
+        x[q] = Way == way::in ? load(block + q * b.column) : panel[(i + q) * step];
       });
       transpose(x, block);
-      unroll<n>([&](auto q) __attribute__((always_inline)) {
+      unroll<width>([&](auto q) __attribute__((always_inline)) {
         if constexpr (Way == way::in)
-          panel[up ? i + n - 1 - q : i + q] = x[q];
+          panel[(i + q) * step] = x[q];
         else
           store(block + q * b.column, x[q]);
       });
     }
   }
-  for (; i < rows; i++)
-    for (int j = 0; j < n; j++) {
-      T& element = reinterpret_cast<T*>(panel + i)[j];
-      if constexpr (Way == way::in)
-        element = j < count ? *b.at(i, j) : T(0);
-      else if (j < count)
-        *b.at(i, j) = element;
-    }
+  if (i < rows) copy_elements<Way>(b, j, i, rows, n, panel, step);
 }
 
 }  // namespace qvx::level3

@@ -9,96 +9,84 @@ namespace qvx::level3 {
 
 using gemm::shape;
 
-struct range {
-  i64 first, size;
-};
-
 // A triangle stored like any matrix.
 template <class T>
 struct full_storage {
   static constexpr i64 most_rows = std::numeric_limits<i64>::max(), most_columns = most_rows;
   matrix_view<const T> view;
 
-  matrix_view<const T> block(range rows, range columns) const {
-    return view.sub(rows.first, columns.first);
-  }
+  matrix_view<const T> block(i64 i, i64 j, i64, i64) const { return view.sub(i, j); }
 };
 
 // B := A^-1 * B or A * B, for a triangle whose storage hands out its blocks.
 template <task Task, class T, class Storage>
 struct triangular_operation {
   Storage& a;
-  shape stored;
-  bool unit;
-  matrix_view<T> b;
+  bool upper, unit;
+  const matrix_view<T>& b;
   i64 n;
   gemm::workspace& work;
 
   // The two halves of a triangle meet in the rectangle between them: its product takes rows of B
   // that are solved already, or not multiplied yet.
-  void apply(range rows) const {
-    if (rows.size <= leaf_order<T>) return apply_to_leaf(rows);
-    const i64 half = (rows.size / 2 + 3) / 4 * 4;
-    const range top{rows.first, half}, bottom{rows.first + half, rows.size - half};
-    const bool lower = stored == shape::lower, solve = Task == task::solve;
-    const range from = lower ? top : bottom, to = lower ? bottom : top;
-    apply(solve ? from : to);
-    add_product(to, from);
-    apply(solve ? to : from);
+  void apply(i64 first, i64 order) const {
+    if (order <= leaf_order<T>)
+      return apply_leaf<Task>(a.block(first, first, order, order), upper, order, unit,
+                              b.sub(first, 0), n);
+    const i64 half = (order / 2 + 3) / 4 * 4, second = first + half, rest = order - half;
+    const auto apply_half = [&](bool to_second) {
+      to_second ? apply(second, rest) : apply(first, half);
+    };
+    apply_half(upper == (Task == task::solve));
+    if (upper)
+      add_product(first, half, second, rest);
+    else
+      add_product(second, rest, first, half);
+    apply_half(upper != (Task == task::solve));
   }
 
  private:
-  void apply_to_leaf(range rows) const {
-    matrix_view<const T> triangle = a.block(rows, rows);
-    matrix_view<T> result = b.sub(rows.first, 0);
-    if (stored == shape::upper) {
-      triangle = triangle.reversed(rows.size, rows.size);
-      result = result.rows_reversed(rows.size);
-    }
-    apply_leaf<Task>(triangle, rows.size, unit, result, n);
-  }
-
-  void add_product(range to, range from) const {
-    const T sign = Task == task::solve ? T(-1) : T(1);
-    for (i64 l = 0; l < from.size; l += a.most_columns)
-      for (i64 i = 0; i < to.size; i += a.most_rows) {
-        const range rows{to.first + i, std::min(a.most_rows, to.size - i)};
-        const range columns{from.first + l, std::min(a.most_columns, from.size - l)};
-        gemm::multiply<T>(shape::full, rows.size, n, columns.size, sign, a.block(rows, columns),
-                          b.sub(columns.first, 0), b.sub(rows.first, 0), work);
+  void add_product(i64 to, i64 rows, i64 from, i64 depth) const {
+    for (i64 l = 0; l < depth; l += a.most_columns)
+      for (i64 i = 0; i < rows; i += a.most_rows) {
+        const i64 m = std::min(a.most_rows, rows - i), k = std::min(a.most_columns, depth - l);
+        gemm::multiply<T>(shape::full, m, n, k, Task == task::solve ? T(-1) : T(1),
+                          a.block(to + i, from + l, m, k), b.sub(from + l, 0), b.sub(to + i, 0),
+                          work);
       }
   }
 };
 
-// B := alpha * op(A)^-1 * B or alpha * op(A) * B, or the same with op(A) on the right.
-// `storage` makes the storage of op(A), or of its transpose.
+// B := alpha * op(A)^-1 * B or alpha * op(A) * B, or the same with op(A) on the right. A solution
+// from the right is one from the left with everything transposed. `storage` makes the triangle of a
+// given order, transposed or not.
 template <task Task, class T, class MakeStorage>
 void triangular(const char* side, const char* uplo, const char* transa, const char* diag, i64 m,
                 i64 n, T alpha, T* b, i64 ldb, MakeStorage&& storage) {
   if (m < 1 || n < 1) return;
-  matrix_view<T> view{b, 1, ldb};
-  gemm::scale(shape::full, m, n, alpha, view);
+  const bool right = !is_letter(side, 'L');
+  if (right) std::swap(m, n);
+  const matrix_view<T> view{b, right ? ldb : 1, right ? 1 : ldb};
+  if (alpha != T(1)) gemm::scale(shape::full, m, n, alpha, view);
   if (alpha == T(0)) return;
 
-  const bool right = !is_letter(side, 'L');
-  if (right) view = view.transposed(), std::swap(m, n);
-  const bool flipped = is_letter(transa, 'N') == right;
-  const bool upper = is_letter(uplo, 'U') != flipped;
-  auto a = storage(m, right);
+  const bool transposed = is_letter(transa, 'N') == right;
+  const bool upper = is_letter(uplo, 'U') != transposed;
+  auto a = storage(m, transposed);
   gemm::workspace work(Task == task::solve ? routine_name<T>("SGEMM", "DTRSM", "CGEMM", "ZGEMM")
                                            : routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
-  triangular_operation<Task, T, decltype(a)>{
-      a, upper ? shape::upper : shape::lower, is_letter(diag, 'U'), view, n, work}
-      .apply({0, m});
+  triangular_operation<Task, T, decltype(a)>{a, upper, is_letter(diag, 'U'), view, n, work}.apply(
+      0, m);
 }
 
 template <task Task, class T>
 void triangular_full(const char* side, const char* uplo, const char* transa, const char* diag,
                      i64 m, i64 n, T alpha, const T* a, i64 lda, T* b, i64 ldb) {
-  triangular<Task>(side, uplo, transa, diag, m, n, alpha, b, ldb, [&](i64, bool right) {
-    const matrix_view<const T> view = gemm::operation(transa, a, lda);
-    return full_storage<T>{right ? view.transposed() : view};
-  });
+  const bool conjugate = !is_letter(transa, 'N') && !is_letter(transa, 'T');
+  const auto storage = [&](i64, bool transposed) {
+    return full_storage<T>{{a, transposed ? lda : 1, transposed ? 1 : lda, conjugate}};
+  };
+  triangular<Task>(side, uplo, transa, diag, m, n, alpha, b, ldb, storage);
 }
 
 }  // namespace qvx::level3
