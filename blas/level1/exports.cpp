@@ -1,4 +1,4 @@
-#include "by_address.h"
+#include "qvx/by_address.h"
 #include "qvx/export.h"
 #include "rotations.h"
 #include "search.h"
@@ -25,7 +25,7 @@ float sdsdot(i64 n, float first, const float* x, i64 incx, const float* y, i64 i
 
 }  // namespace
 
-#define LEVEL1(name, ...) QVX_EXPORT(qvx_blas_tq9_##name, &by_address<&__VA_ARGS__>::call)
+#define LEVEL1(name, ...) QVX_EXPORT(qvx_blas_tq9_##name, by_address<&__VA_ARGS__>)
 
 #define ALL_TYPES(p, T)                      \
   LEVEL1(x##p##axpy, axpy<T>)                \

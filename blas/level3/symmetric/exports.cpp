@@ -1,5 +1,5 @@
-#include "blas/level1/by_address.h"
 #include "order_4.h"
+#include "qvx/by_address.h"
 #include "qvx/export.h"
 #include "symmetric_a.h"
 #include "triangle_of_c.h"
@@ -7,7 +7,7 @@
 using namespace qvx;
 using namespace qvx::level3;
 
-#define LEVEL3(name, ...) QVX_EXPORT(qvx_blas_tq9_##name, &by_address<&__VA_ARGS__>::call)
+#define LEVEL3(name, ...) QVX_EXPORT(qvx_blas_tq9_##name, by_address<&__VA_ARGS__>)
 
 #define ALL_TYPES(p, T)                  \
   LEVEL3(x##p##gemmt, gemmt<T>)          \
