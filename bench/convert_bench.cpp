@@ -27,7 +27,7 @@ void call(const std::string& name, const Arguments&... arguments) {
   routine(address(arguments)...);
 }
 
-constexpr i64 side = 56, n = side * side * side;
+constexpr i64 side = 55, n = side * side * side;
 
 struct {
   indices columns, pointers{0};

@@ -43,20 +43,25 @@ I csr_to_bsr(const compressed<T, I>& csr, std::int64_t rows, const block_matrix<
   if (fill != fill::count) bsr.pointers[0] = bsr.base;
   for (std::int64_t top = 0, row = 0; top < rows; top += size, row++) {
     const I before = blocks;  // latest blocks up to here belong to rows above
-    for (std::int64_t i = top; i < std::min(top + size, rows); i++)
+    for (std::int64_t i = top; i < std::min(top + size, rows); i++) {
+      std::int64_t first = -size;  // the first column of the block at hand
+      T* values = nullptr;         // and its part of row i
       for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1); k++) {
         const std::int64_t j = csr.indices[k] - csr.base;
-        const auto column = std::int64_t((double(j) + 0.5) * inverse);
-        I& block = latest[column];
-        if (block <= before) {
-          if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
-          if (fill == fill::all) clear(bsr.block(blocks), size * size);
-          block = ++blocks;
+        if (j < first || j >= first + size) {
+          const auto column = std::int64_t((double(j) + 0.5) * inverse);
+          I& block = latest[column];
+          if (block <= before) {
+            if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
+            if (fill == fill::all) clear(bsr.block(blocks), size * size);
+            block = ++blocks;
+          }
+          first = column * size;
+          values = bsr.block(block - 1) + (i - top) * bsr.down();
         }
-        if (fill == fill::all)
-          bsr.block(block - 1)[(i - top) * bsr.down() + (j - column * size) * bsr.right()] =
-              csr.values[k];
+        if (fill == fill::all) values[(j - first) * bsr.right()] = csr.values[k];
       }
+    }
     if (fill != fill::count) bsr.pointers[row + 1] = blocks + bsr.base;
   }
   if (fill == fill::count) bsr.pointers[0] = blocks;

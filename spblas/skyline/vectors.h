@@ -16,40 +16,40 @@ class lanes {
  public:
   static constexpr int count = 16 / sizeof(T);
 
-  // Adds a[i] * b[i] for `count` values. For complex ones the real parts of a times b and the
-  // imaginary parts of a times b are summed apart.
+  // Adds a[i] * b[i] for `count` values.
   void add_products(const T* a, const T* b) {
     const vector x = *reinterpret_cast<const unaligned*>(a);
     const vector y = *reinterpret_cast<const unaligned*>(b);
     if constexpr (!is_complex<T>) {
-      by_real_ += x * y;
-    } else if constexpr (sizeof(R) == 4) {
-      by_real_ += vector{x[0], x[0], x[2], x[2]} * y;
-      by_imaginary_ += vector{x[1], x[1], x[3], x[3]} * y;
+      sums_[0] += x * y;
+    } else if constexpr (count == 2) {
+      sums_[0] += vector{x[0], x[0], x[2], x[2]} * y;
+      sums_[1] += vector{x[1], x[1], x[3], x[3]} * y;
     } else {
-      by_real_ += vector{x[0], x[0]} * y;
-      by_imaginary_ += vector{x[1], x[1]} * y;
+      sums_[0] += vector{x[0], x[0]} * y;
+      sums_[1] += vector{x[1], x[1]} * y;
     }
   }
 
-  lanes& operator+=(const lanes& other) {
-    by_real_ += other.by_real_;
-    by_imaginary_ += other.by_imaginary_;
-    return *this;
+  lanes operator+(lanes other) const {
+    for (int i = 0; i < parts; i++) other.sums_[i] += sums_[i];
+    return other;
   }
 
   T total() const {
     T sum(0);
-    if constexpr (is_complex<T>)
-      for (int i = 0; i < 2 * count; i += 2)
-        sum += T(by_real_[i] - by_imaginary_[i + 1], by_real_[i + 1] + by_imaginary_[i]);
-    else
-      for (int i = 0; i < count; i++) sum += by_real_[i];
+    for (int i = 0; i < count; i++)
+      if constexpr (is_complex<T>)
+        sum += T(sums_[0][2 * i] - sums_[1][2 * i + 1], sums_[0][2 * i + 1] + sums_[1][2 * i]);
+      else
+        sum += sums_[0][i];
     return sum;
   }
 
  private:
-  vector by_real_{}, by_imaginary_{};
+  // For complex values the real and the imaginary parts of a, each times b.
+  static constexpr int parts = is_complex<T> ? 2 : 1;
+  vector sums_[parts];
 };
 
 // sums[c] = sum of a[k] * x[k + c * ld]. Each sum has the same order whatever their number. The
@@ -57,18 +57,23 @@ class lanes {
 template <int Sums, class T>
 inline void dot(const T* a, std::int64_t count, const T* x, std::int64_t ld, T* sums) {
   constexpr int width = lanes<T>::count, chains = is_complex<T> ? 2 : 4;
-  lanes<T> partial[Sums][chains];
+  lanes<T> partial[chains][Sums] = {};
+  const auto add = [&](std::int64_t k, lanes<T>* chain) {
+#pragma GCC unroll 2
+    for (int s = 0; s < Sums; s++) chain[s].add_products(a + k, x + k + s * ld);
+  };
   std::int64_t k = 0;
   for (; k + chains * width < count; k += chains * width)
-    for (int i = 0; i < chains; i++)
-      for (int c = 0; c < Sums; c++)
-        partial[c][i].add_products(a + k + i * width, x + k + i * width + c * ld);
-  for (; k + width < count; k += width)
-    for (int c = 0; c < Sums; c++) partial[c][0].add_products(a + k, x + k + c * ld);
-  for (int c = 0; c < Sums; c++) {
-    for (int i = 1; i < chains; i++) partial[c][0] += partial[c][i];
-    sums[c] = partial[c][0].total();
-    for (std::int64_t i = k; i < count; i++) sums[c] += a[i] * x[i + c * ld];
+#pragma GCC unroll 4
+    for (int i = 0; i < chains; i++) add(k + i * width, partial[i]);
+  for (; k + width < count; k += width) add(k, partial[0]);
+#pragma GCC unroll 2
+  for (int s = 0; s < Sums; s++) {
+    if constexpr (chains == 4)
+      sums[s] = (partial[0][s] + partial[1][s] + (partial[2][s] + partial[3][s])).total();
+    else
+      sums[s] = (partial[0][s] + partial[1][s]).total();
+    for (std::int64_t i = k; i < count; i++) sums[s] += a[i] * x[i + s * ld];
   }
 }
 
