@@ -8,7 +8,7 @@
 #include "spblas/conversion/compressed.h"
 #include "spblas/conversion/values.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 // Block rows in compressed storage. Blocks that count from 0 are stored by rows, others by columns.
 template <class T, class I>
@@ -109,4 +109,4 @@ void csr_bsr(const I* job, const I* m, const I* block_size, const I* block_ld, T
     bsr_to_csr(bsr, *m, csr, job[5] != 0, job[3] != 1);
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <utility>
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 // Line i (a row of CSR, a column of CSC) holds the entries begin(i) to begin(i + 1) - 1. Pointers
 // and indices count from `base`.
@@ -56,4 +56,4 @@ void sort_into_lines(const compressed<T, I>& to, I lines, const T* values, EachE
   });
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

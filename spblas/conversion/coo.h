@@ -7,7 +7,7 @@
 #include "spblas/conversion/compressed.h"
 #include "spblas/conversion/sort.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 template <class T, class I>
 struct coordinates {
@@ -75,4 +75,4 @@ void csr_coo(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
                       : coo_to_csr(coo, csr, *n, *count, job[4], job[5], job[0] == 2);
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

@@ -3,7 +3,7 @@
 
 #include "spblas/conversion/compressed.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 template <class T, class I>
 void transpose(const compressed<T, I>& from, const compressed<T, I>& to, I n, bool with_values) {
@@ -25,4 +25,4 @@ void csr_csc(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
     transpose(csc, csr, *n, job[5] != 0);
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

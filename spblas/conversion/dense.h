@@ -9,7 +9,7 @@
 #include "spblas/conversion/nonzeros.h"
 #include "spblas/conversion/values.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 // The part of a matrix that a conversion takes; both triangles hold the diagonal.
 enum part { lower, upper, whole, nothing };
@@ -130,4 +130,4 @@ void dense_csr(const I* job, const I* m, const I* n, T* values, const I* ld, T* 
   }
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

@@ -9,7 +9,7 @@
 #include "spblas/conversion/compressed.h"
 #include "spblas/conversion/values.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 // Diagonal d holds the places whose column less row is offsets[d]; that of row i is at(i, d).
 template <class T, class I>
@@ -103,4 +103,4 @@ void csr_dia(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
     *info = -1;
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 // The distances increase; positions count from 1. The status is -1 when the main diagonal is
 // needed, but not stored.
@@ -23,4 +23,4 @@ void find_diagonals(const I* distances, const I* count, I* first_beside, I* last
   *status = Unit || stored ? 0 : -1;
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

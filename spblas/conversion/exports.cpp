@@ -6,12 +6,12 @@
 #include "spblas/conversion/dense.h"
 #include "spblas/conversion/dia.h"
 #include "spblas/conversion/diagonals.h"
-#include "spblas/conversion/names.h"
 #include "spblas/conversion/skyline.h"
 #include "spblas/conversion/sort.h"
 #include "spblas/conversion/values.h"
+#include "spblas/names.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 namespace {
 
 // The number of bytes has 64 bits under both names.
@@ -30,12 +30,12 @@ QVX_EXPORT(qvx_spblas_lp64_tq9_spmalloc, &allocate)
 QVX_EXPORT(qvx_spblas_tq9_spfree, &release)
 QVX_EXPORT(qvx_spblas_lp64_tq9_spfree, &release)
 
-EXPORT_ALL_TYPES(, ones, one)
-EXPORT_ALL_TYPES(, neones, negate)
-EXPORT_ALL_TYPES(, zerocheck, check_zero)
-EXPORT_ALL_TYPES(, zeros, zeros)
-EXPORT_ALL_TYPES(, matcopy, update)
-EXPORT_ALL_TYPES(, sortrow, sort_rows)
+QVX_SPARSE_ROUTINES(ones, one)
+QVX_SPARSE_ROUTINES(neones, negate)
+QVX_SPARSE_ROUTINES(zerocheck, check_zero)
+QVX_SPARSE_ROUTINES(zeros, zeros)
+QVX_SPARSE_ROUTINES(matcopy, update)
+QVX_SPARSE_ROUTINES(sortrow, sort_rows)
 
 #define EXPORT_SEARCH(name, upper, unit)                                                      \
   QVX_EXPORT(qvx_spblas_tq9_find_diag_par_##name, &find_diagonals<std::int64_t, upper, unit>) \
@@ -45,11 +45,17 @@ EXPORT_SEARCH(lu, false, true)
 EXPORT_SEARCH(un, true, false)
 EXPORT_SEARCH(uu, true, true)
 
-EXPORT_ALL_TYPES(qvx_, csrcoo, csr_coo)
-EXPORT_ALL_TYPES(qvx_, csrcsc, csr_csc)
-EXPORT_ALL_TYPES(qvx_, csrdia, csr_dia)
-EXPORT_ALL_TYPES(qvx_, csrbsr, csr_bsr)
-EXPORT_ALL_TYPES(qvx_, csrsky, csr_sky)
-EXPORT_ALL_TYPES(qvx_, dnscsr, dense_csr)
+// Their names have the type's letter inside.
+#define EXPORT_CONVERSION(stem, function)                \
+  QVX_SPARSE_ROUTINE(qvx_s, float, stem, function)       \
+  QVX_SPARSE_ROUTINE(qvx_d, double, stem, function)      \
+  QVX_SPARSE_ROUTINE(qvx_c, qvx::cfloat, stem, function) \
+  QVX_SPARSE_ROUTINE(qvx_z, qvx::cdouble, stem, function)
+EXPORT_CONVERSION(csrcoo, csr_coo)
+EXPORT_CONVERSION(csrcsc, csr_csc)
+EXPORT_CONVERSION(csrdia, csr_dia)
+EXPORT_CONVERSION(csrbsr, csr_bsr)
+EXPORT_CONVERSION(csrsky, csr_sky)
+EXPORT_CONVERSION(dnscsr, dense_csr)
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

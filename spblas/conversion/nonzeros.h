@@ -1,16 +1,14 @@
 // Finding the values that aren't zero among many that are.
 #pragma once
 
-#include <immintrin.h>
-
 #include <algorithm>
 #include <bit>
 #include <cstdint>
 
-#include "qvx/complex.h"
 #include "spblas/conversion/values.h"
+#include "spblas/pack.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 struct span {
   std::int64_t first, last;  // last excluded
@@ -20,10 +18,7 @@ struct span {
 // one of its parts isn't.
 template <class R>
 std::uint64_t nonzero_bits(const R* x) {
-  typedef R lanes __attribute__((vector_size(16), aligned(alignof(R))));
-  const auto nonzero = [&](int k) {
-    return __m128i(*reinterpret_cast<const lanes*>(x + k * (16 / sizeof(R))) != 0);
-  };
+  const auto nonzero = [&](int k) { return __m128i(load(x + k * pack_size<R>) != 0); };
   std::uint64_t bits = 0;
   for (int k = 0; k < 16; k += 4) {
     const __m128i bytes = _mm_packs_epi16(_mm_packs_epi32(nonzero(k), nonzero(k + 1)),
@@ -54,4 +49,4 @@ void each_nonzero(const T* x, span places, Visit&& visit) {
     if (!is_zero(x[done])) visit(done);
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

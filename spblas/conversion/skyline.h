@@ -8,7 +8,7 @@
 #include "spblas/conversion/nonzeros.h"
 #include "spblas/conversion/values.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 // Each line (a row of a lower triangle, a column of an upper one) is stored from its first entry to
 // the diagonal, zeros included.
@@ -80,4 +80,4 @@ void csr_sky(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
     skyline_to_csr(sky, csr, *n);
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 template <class T, class I>
 void insertion_sort(I* columns, T* values, std::int64_t count) {
@@ -57,4 +57,4 @@ void sort_rows(const I* first, const I* last, const I* row_pointers, I* columns,
   }
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <cstring>
 
-namespace qvx::sparse {
+namespace qvx::spblas::conversion {
 
 // Negative zero is zero, a NaN isn't.
 template <class T>
@@ -55,4 +55,4 @@ void update(const I* rows, const I* columns, T* y, const I* ldy, const T* x, con
   }
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::conversion

@@ -1,12 +1,12 @@
 // The skyline kernels' exported names.
-#include "spblas/conversion/names.h"
+#include "spblas/names.h"
 #include "spblas/skyline/skyline.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::skyline {
 
-EXPORT_ALL_TYPES(, skymmgk, multiply_triangular)
-EXPORT_ALL_TYPES(, skymmkk, multiply_skew)
-EXPORT_ALL_TYPES(, skymmsk, multiply_symmetric)
-EXPORT_ALL_TYPES(, skysvk, solve)
+QVX_SPARSE_ROUTINES(skymmgk, multiply_triangular)
+QVX_SPARSE_ROUTINES(skymmkk, multiply_skew)
+QVX_SPARSE_ROUTINES(skymmsk, multiply_symmetric)
+QVX_SPARSE_ROUTINES(skysvk, solve)
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::skyline

@@ -7,10 +7,10 @@
 #include "qvx/complex.h"
 #include "spblas/skyline/vectors.h"
 
-namespace qvx::sparse {
+namespace qvx::spblas::skyline {
 
 template <class T, class I>
-struct skyline {
+struct matrix {
   const T* values;
   const I* pointers;
 
@@ -61,7 +61,7 @@ template <class T, class I>
 void multiply_triangular(const I* transposed, const void*, const I* m, const I* n, const I* upper,
                          const I* diagonal, const T* alpha, const T* values, const I* pointers,
                          const T* b, const I* ldb, T* c, const I* ldc) {
-  const skyline<T, I> a{values, pointers};
+  const matrix<T, I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
   for (std::int64_t i = 0; i < *m; i++) {
     const std::int64_t length = a.length(i), first = i + 1 - length;
@@ -78,7 +78,7 @@ template <class T, class I>
 void multiply_skew(const I* transposed, const void*, const I* m, const I* n, const I* upper,
                    const T* alpha, const T* values, const I* pointers, const T* b, const I* ldb,
                    T* c, const I* ldc) {
-  const skyline<T, I> a{values, pointers};
+  const matrix<T, I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
   const T factor = by_rows(transposed, upper) ? *alpha : -*alpha;
   for (std::int64_t i = 0; i < *m; i++) {
@@ -94,7 +94,7 @@ template <class T, class I>
 void multiply_symmetric(const void*, const I* m, const I* n, const I* diagonal, const T* alpha,
                         const T* values, const I* pointers, const T* b, const I* ldb, T* c,
                         const I* ldc) {
-  const skyline<T, I> a{values, pointers};
+  const matrix<T, I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
   for (std::int64_t i = 0; i < *m; i++) {
     const std::int64_t count = a.length(i) - 1;
@@ -107,7 +107,7 @@ void multiply_symmetric(const void*, const I* m, const I* n, const I* diagonal, 
 template <class T, class I>
 void solve(const I* transposed, const void*, const I* upper, const I* diagonal, const I* m,
            const T* values, const I* pointers, T* x) {
-  const skyline<T, I> a{values, pointers};
+  const matrix<T, I> a{values, pointers};
   const auto divide_by_diagonal = [&](std::int64_t i) {
     if (*diagonal) x[i] = divide(x[i], a.stretch(i + 1)[-1]);
   };
@@ -128,4 +128,4 @@ void solve(const I* transposed, const void*, const I* upper, const I* diagonal, 
   }
 }
 
-}  // namespace qvx::sparse
+}  // namespace qvx::spblas::skyline
