@@ -80,6 +80,8 @@ void dia_to_csr(const diagonal_matrix<T, I>& dia, I count, const compressed<T, I
     for (std::int64_t d = 0; d < count; d++) {
       const std::int64_t j = i + dia.offsets[d];
       if (j < 0 || j >= n) continue;
+      // More streams than the processor fetches ahead by itself.
+      __builtin_prefetch(&dia.at(i + 16, d));
       const T value = dia.at(i, d);
       if (with_zeros || !is_zero(value)) csr.put(found++, I(j), value);
     }
