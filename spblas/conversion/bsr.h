@@ -37,32 +37,35 @@ I csr_to_bsr(const compressed<T, I>& csr, std::int64_t rows, const block_matrix<
   if (bsr.ld < size * size) return 2;
   std::fill_n(latest.get(), block_columns, I(0));
 
+  I blocks = 0, before = 0;  // all blocks, and those of the block rows above
+  const auto find_block = [&](std::int64_t column) {
+    I& block = latest[column];
+    if (block <= before) {
+      if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
+      if (fill == fill::all) clear(bsr.block(blocks), size * size);
+      block = ++blocks;
+    }
+    return bsr.block(block - 1);
+  };
+
   // Exact for columns below 2^50, and several times faster than a division.
   const double inverse = 1.0 / double(size);
-  I blocks = 0;
   if (fill != fill::count) bsr.pointers[0] = bsr.base;
-  for (std::int64_t top = 0, row = 0; top < rows; top += size, row++) {
-    const I before = blocks;  // latest blocks up to here belong to rows above
-    for (std::int64_t i = top; i < std::min(top + size, rows); i++) {
-      std::int64_t first = -size;  // the first column of the block at hand
-      T* values = nullptr;         // and its part of row i
-      for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1); k++) {
-        const std::int64_t j = csr.indices[k] - csr.base;
-        if (j < first || j >= first + size) {
-          const auto column = std::int64_t((double(j) + 0.5) * inverse);
-          I& block = latest[column];
-          if (block <= before) {
-            if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
-            if (fill == fill::all) clear(bsr.block(blocks), size * size);
-            block = ++blocks;
-          }
-          first = column * size;
-          values = bsr.block(block - 1) + (i - top) * bsr.down();
-        }
-        if (fill == fill::all) values[(j - first) * bsr.right()] = csr.values[k];
+  for (std::int64_t i = 0; i < rows; i++) {
+    const std::int64_t row = i % size;
+    if (row == 0) before = blocks;
+    std::int64_t first = -size;  // the first column of the block at hand
+    T* values = nullptr;         // and its values in this row
+    for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1); k++) {
+      const std::int64_t j = csr.indices[k] - csr.base;
+      if (j < first || j >= first + size) {
+        const auto column = std::int64_t((double(j) + 0.5) * inverse);
+        first = column * size;
+        values = find_block(column) + row * bsr.down();
       }
+      if (fill == fill::all) values[(j - first) * bsr.right()] = csr.values[k];
     }
-    if (fill != fill::count) bsr.pointers[row + 1] = blocks + bsr.base;
+    if (fill != fill::count) bsr.pointers[i / size + 1] = blocks + bsr.base;
   }
   if (fill == fill::count) bsr.pointers[0] = blocks;
   return 0;

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <utility>
 
 #include "qvx/memory.h"
 #include "spblas/conversion/compressed.h"
