@@ -18,7 +18,7 @@ struct csr_rows {
   const I* columns;
   const I* row_begin;
   const I* row_end;
-  int base;
+  std::int64_t base;
 
   std::int64_t begin(std::int64_t row) const { return std::int64_t(row_begin[row]) - row_begin[0]; }
   std::int64_t end(std::int64_t row) const { return std::int64_t(row_end[row]) - row_begin[0]; }

@@ -9,6 +9,14 @@ namespace {
 using namespace qvx;
 using namespace qvx::test;
 
+template <class T>
+T narrow(wide<T> v) {
+  if constexpr (is_complex<T>)
+    return {real_of<T>(v.real()), real_of<T>(v.imag())};
+  else
+    return T(v);
+}
+
 // An element type with an integer width.
 template <class Element, class Integer>
 struct kernels_of {
@@ -268,6 +276,98 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
   EXPECT_EQ(for_each_kernel<TypeParam>("mvout_seq", test), is_complex<T> ? 22 : 12);
 }
 
+// Rows as a solve wants them: what lies left of the diagonal, the diagonal, what lies right of it.
+// The quotients of small whole numbers by these diagonals are exact.
+template <class T>
+std::vector<stored_entry<T>> triangular_entries(const word& w, int n) {
+  std::vector<T> diagonals = {T(1), T(-1), T(2), T(-2)};
+  if constexpr (is_complex<T>) diagonals = {T(1), {0, 1}, {1, 1}, {0, -2}, {1, -1}};
+  std::mt19937 random(4);
+  std::vector<stored_entry<T>> entries;
+  for (int r = 0; r < n; r++) {
+    std::vector<int> columns;
+    for (int c = 0; c < n; c++)
+      if (c == r ? !w.unit() || random() % 2 : random() % 3 == 0) columns.push_back(c);
+    const auto right = std::lower_bound(columns.begin(), columns.end(), r);
+    std::shuffle(columns.begin(), right, random);
+    std::reverse(std::upper_bound(right, columns.end(), r), columns.end());
+    for (int c : columns)
+      entries.push_back({r, c,
+                         !w.counts(r, c) ? nan_value<T>()
+                         : c == r        ? diagonals[random() % diagonals.size()]
+                                         : random_value<T>(random, true)});
+  }
+  return entries;
+}
+
+TYPED_TEST(Csr, SolvesUndoProducts) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I n = 23, none = 0;
+  const T alpha = some_scalar<T>();
+
+  const auto test = [&](const word& w, const std::string& name) {
+    const auto entries = triangular_entries<T>(w, n);
+    const csr_arrays<T, I> a(n, entries, w.base());
+    const auto x = random_values<T>(n, 8, true);
+    const auto product = dense<T>(w, n, n, entries).product(T(1), x, T(0), x);
+    std::vector<T> right;
+    for (const auto& v : product) right.push_back(narrow<T>(v));
+    guarded<T> y(right);
+    for (const I* rows : {&none, &n})
+      entry<void(const I*, const T*, const T*, const I*, const I*, const I*, T*)>(name)(
+          rows, &alpha, a.values.data(), a.columns.data(), a.begin.data(), a.end.data(), y.data());
+    const T scale = w.kind() == 'd' ? alpha : T(1);
+    for (I i = 0; i < n; i++) ASSERT_EQ(y[i], scale * x[std::size_t(i)]) << "row " << i;
+  };
+  EXPECT_EQ(for_each_kernel<TypeParam>("svout_seq", test), is_complex<T> ? 36 : 18);
+}
+
+// As many right-hand sides as make every width of a stretch occur, between columns that stay as
+// they are.
+TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I n = 23, sides = 66, first = 2, last = sides - 2, shift = 3;
+  const T alpha = some_scalar<T>();
+
+  const auto test = [&](const word& w, const std::string& name) {
+    const auto entries = triangular_entries<T>(w, n);
+    const csr_arrays<T, I> a(n, entries, w.base() == 0 ? shift : 1 - shift);
+    const dense<T> matrix(w, n, n, entries);
+    const bool by_rows = w[5] == 'c';
+    const I ld = (by_rows ? sides : n) + 2;
+    std::vector<T> b(std::size_t(ld * (by_rows ? n : sides)), nan_value<T>());
+    const auto at = [&](I i, I j) { return by_rows ? i * ld + j : i + j * ld; };
+    for (I j = first - 1; j < last; j++) {
+      const auto x = random_values<T>(n, unsigned(j), true);
+      const auto right = matrix.product(T(1), x, T(0), x);
+      for (I i = 0; i < n; i++) b[std::size_t(at(i, j))] = narrow<T>(right[std::size_t(i)]);
+    }
+    const std::vector<T> before = b;
+    guarded<T> solved(b);
+    const auto run = [&](I rows, I from, I to) {
+      entry<void(const I*, const I*, const I*, const void*, const T*, const T*, const I*, const I*,
+                 const I*, T*, const I*, const I*)>(name)(
+          &from, &to, &rows, nullptr, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
+          a.end.data(), solved.data(), &ld, &shift);
+    };
+    run(0, first, last);
+    run(n, last, first);
+    run(n, first, last);
+    const T scale = w.kind() == 'd' ? alpha : T(1);
+    for (I j = first - 1; j < last; j++) {
+      const auto x = random_values<T>(n, unsigned(j), true);
+      for (I i = 0; i < n; i++) {
+        ASSERT_EQ(solved[at(i, j)], scale * x[std::size_t(i)]) << "row " << i << " column " << j;
+        b[std::size_t(at(i, j))] = solved[at(i, j)];
+      }
+    }
+    EXPECT_EQ(std::memcmp(b.data(), solved.data(), b.size() * sizeof(T)), 0) << "other columns";
+  };
+  EXPECT_EQ(for_each_kernel<TypeParam>("smout_par", test), is_complex<T> ? 36 : 18);
+}
+
 // Private outputs are added from the first to the last, in stretches or not.
 TYPED_TEST(Csr, OutputsAreAddedInOrder) {
   using T = typename TypeParam::T;
@@ -312,6 +412,49 @@ TYPED_TEST(CsrDouble, PlainProductWithOneArrayOfPointers) {
   EXPECT_EQ(y, (std::vector<double>{302, 0, 90}));
 }
 
+// What takes the diagonal's place, and which entries take part, in rows that aren't in order.
+TYPED_TEST(CsrDouble, SolvesGoByTheOrderInARow) {
+  using I = TypeParam;
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  const struct {
+    const char* word;
+    std::vector<I> columns;  // of the row in the middle; their values are 2, 4, 8, ...
+    double result;           // its right-hand side is 16, its neighbours' solutions are 1
+  } rows[] = {{"0ntlnc", {0, 1, 2}, 3.5}, {"0ntlnc", {0, 2}, 3.5},    {"0ntlnc", {1, 0}, 8},
+              {"0ntlnc", {2, 0, 1}, 8},   {"0ntlnc", {0, 1, 1}, 3.5}, {"0ntlnc", {0}, infinity},
+              {"0ntlnc", {}, infinity},   {"0ntluc", {0, 1}, 14},     {"0ntluc", {0, 2}, 14},
+              {"0ntluc", {0}, 14},        {"0ntluc", {1, 0}, 16},     {"0ntluc", {}, 16},
+              {"0ntunc", {0, 1, 2}, 2},   {"0ntunc", {2}, 8},         {"0ntunc", {0}, infinity},
+              {"0ntuuc", {0, 1, 2}, 8},   {"0ntuuc", {0, 2}, 12},     {"0ntuuc", {2}, 14},
+              {"0ntuuc", {0}, 16},        {"0ttlnc", {0, 1, 2}, 4},   {"0ttlnc", {0, 2}, 8},
+              {"0ttlnc", {2}, infinity},  {"0ttunc", {0, 1, 2}, 4},   {"0ttunc", {0, 2}, 4},
+              {"0ttunc", {}, infinity},   {"0nd_nc", {0, 1, 2}, 4},   {"0nd_nc", {0, 2}, 4},
+              {"0nd_nc", {0}, infinity}};
+  for (const auto& row : rows) {
+    std::vector<I> columns = {0}, pointers = {0, 1, I(1 + row.columns.size())};
+    columns.insert(columns.end(), row.columns.begin(), row.columns.end());
+    columns.push_back(2);
+    pointers.push_back(I(columns.size()));
+    std::vector<double> values(columns.size(), 1);
+    for (std::size_t k = 0; k < row.columns.size(); k++) values[k + 1] = double(2 << k);
+    const I n = 3, one = 1, none = 0;
+    const double alpha = 1;
+    const std::string name = this->prefix() + "csr" + row.word;
+    SCOPED_TRACE(name + ", " + std::to_string(&row - rows));
+    double y[] = {1, 16, 1};
+    entry<void(const I*, const double*, const double*, const I*, const I*, const I*, double*)>(
+        name + "__svout_seq")(&n, &alpha, values.data(), columns.data(), pointers.data(),
+                              pointers.data() + 1, y);
+    EXPECT_EQ(y[1], row.result);
+    double b[] = {1, 16, 1};
+    entry<void(const I*, const I*, const I*, const I*, const double*, const double*, const I*,
+               const I*, const I*, double*, const I*, const I*)>(name + "__smout_par")(
+        &one, &one, &n, &one, &alpha, values.data(), columns.data(), pointers.data(),
+        pointers.data() + 1, b, &one, &none);
+    EXPECT_EQ(b[1], row.result);
+  }
+}
+
 // The diagonal entry counts once wherever it stands in its row.
 TYPED_TEST(CsrDouble, SymmetricProductAddsToTheResult) {
   using I = TypeParam;
@@ -333,6 +476,28 @@ TYPED_TEST(CsrDouble, SymmetricProductAddsToTheResult) {
         nullptr, &a.base);
     EXPECT_EQ(y, (std::vector<double>{108, 211, 315}));
   }
+}
+
+// Squares of these diagonals leave the range of their type.
+template <class T>
+void expect_quotient(T x, T d, T quotient) {
+  using I = std::int64_t;
+  const I n = 1, column = 0, begin = 0;
+  entry<void(const I*, const T*, const T*, const I*, const I*, const I*, T*)>(
+      kernels_of<T, I>::prefix() + "csr0ntlnc__svout_seq")(&n, nullptr, &d, &column, &begin, &n,
+                                                           &x);
+  EXPECT_NEAR(x.re, quotient.re, 1e-15);
+  EXPECT_NEAR(x.im, quotient.im, 1e-15);
+}
+
+TEST(CsrPivot, DividesOverTheWholeRange) {
+  expect_quotient<cfloat>({1e30f, 0}, {1e30f, 0}, {1, 0});
+  expect_quotient<cfloat>({0, 1e-40f}, {1e-40f, 0}, {0, 1});
+  for (double d : {1e200, 1.7e308, 1e-200, 5e-324, 2.3e-308, 1.0})
+    for (cdouble direction : {cdouble{1, 0}, cdouble{0, 1}, cdouble{1, -1}}) {
+      expect_quotient<cdouble>(d * direction, d * direction, {1, 0});
+      expect_quotient<cdouble>({d, 0}, {0, d}, {0, -1});
+    }
 }
 
 }  // namespace

@@ -36,7 +36,7 @@ struct row_sum<complex<R>> {
 
 // The entries from begin to end; with Filtered only those in the range.
 template <bool Filtered, class T, class I>
-[[gnu::always_inline]] inline row_sum<T> sum_row(const csr_rows<T, I>& a, std::int64_t begin,
+[[gnu::always_inline]] inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t begin,
                                                  std::int64_t end, column_range<I> range,
                                                  const T* x) {
   constexpr int size = pack_size<T>;
@@ -103,9 +103,8 @@ pack<T> total(bool conjugate, row_sum<T> a, row_sum<T> b = {}, row_sum<T> c = {}
 
 // y := alpha*op(A)*x + beta*y for the rows from first on, `last` excluded.
 template <bool Filtered, class T, class I>
-void gather_product(const csr_rows<T, I>& a, std::int64_t first, std::int64_t last,
-                    const selection<I>& kept, bool conjugate, bool unit, T alpha, const T* x,
-                    T beta, T* y) {
+void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, selection<I> kept,
+                    bool conjugate, bool unit, T alpha, const T* x, T beta, T* y) {
   constexpr int size = pack_size<T>;
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);

@@ -21,9 +21,8 @@ struct mirror_rule {
 
 // y += alpha*op(A)*x for the rows from first on, `last` excluded. x and y begin at row `origin`.
 template <class T, class I>
-void mirror_product(const csr_rows<T, I>& a, std::int64_t first, std::int64_t last,
-                    std::int64_t origin, const selection<I>& strict, const mirror_rule& rule,
-                    T alpha, const T* x, T* y) {
+void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, std::int64_t origin,
+                    selection<I> strict, mirror_rule rule, T alpha, const T* x, T* y) {
   x -= a.base + origin, y -= a.base + origin;
   for (std::int64_t r = first; r < last; r++) {
     const std::int64_t own_column = r + a.base, end = a.end(r);

@@ -1,6 +1,7 @@
 // Products of a sparse matrix and a vector: y := alpha*op(A)*x + beta*y.
 #include "gather.h"
 #include "mirror.h"
+#include "names.h"
 #include "scatter.h"
 
 namespace qvx::spblas::csr {
@@ -62,36 +63,29 @@ void csrsymmvs(const I*, const I* n, const T* values, const I* columns, const I*
   using U = std::make_unsigned_t<I>;
   const I first = row_pointers[0];
   const selection<I> all_but_diagonal{{U(*base) + 1, U(-1)}, 1, 0};
-  mirror_product({values + first, columns + first, row_pointers, row_pointers + 1, int(*base)}, 0,
-                 *n, 0, all_but_diagonal, mirror_rule::named("0nslnc"), T(1), x, y);
+  mirror_product({values + first, columns + first, row_pointers, row_pointers + 1, *base}, 0, *n, 0,
+                 all_but_diagonal, mirror_rule::named("0nslnc"), T(1), x, y);
 }
 
 }  // namespace
 }  // namespace qvx::spblas::csr
 
-#define REAL_AND_COMPLEX(word, operation)    \
-  QVX_SPARSE_ALL(csr, 0##word##c, operation) \
-  QVX_SPARSE_ALL(csr, 1##word##f, operation)
-#define COMPLEX(word, operation)                 \
-  QVX_SPARSE_COMPLEX(csr, 0##word##c, operation) \
-  QVX_SPARSE_COMPLEX(csr, 1##word##f, operation)
-
-REAL_AND_COMPLEX(ng__, mvout_par)
-COMPLEX(sg__, mvout_par)
-REAL_AND_COMPLEX(tg__, mvout_par)
-COMPLEX(cg__, mvout_par)
-QVX_TRIANGLES(REAL_AND_COMPLEX, nt, mvout_par)
-QVX_TRIANGLES(COMPLEX, st, mvout_par)
-QVX_TRIANGLES(REAL_AND_COMPLEX, tt, mvout_seq)
-QVX_TRIANGLES(COMPLEX, ct, mvout_seq)
-REAL_AND_COMPLEX(nd_n, mvout_seq)
-REAL_AND_COMPLEX(nd_u, mvout_seq)
-COMPLEX(cd_n, mvout_seq)
-QVX_TRIANGLES(REAL_AND_COMPLEX, ns, mvout_par)
-QVX_TRIANGLES(COMPLEX, cs, mvout_par)
-QVX_TRIANGLES(COMPLEX, nh, mvout_par)
-QVX_TRIANGLES(COMPLEX, th, mvout_par)
-QVX_STRICT_TRIANGLES(REAL_AND_COMPLEX, na, mvout_par)
-QVX_STRICT_TRIANGLES(COMPLEX, ca, mvout_par)
+QVX_CSR(ng__, mvout_par)
+QVX_CSR_COMPLEX(sg__, mvout_par)
+QVX_CSR(tg__, mvout_par)
+QVX_CSR_COMPLEX(cg__, mvout_par)
+QVX_TRIANGLES(QVX_CSR, nt, mvout_par)
+QVX_TRIANGLES(QVX_CSR_COMPLEX, st, mvout_par)
+QVX_TRIANGLES(QVX_CSR, tt, mvout_seq)
+QVX_TRIANGLES(QVX_CSR_COMPLEX, ct, mvout_seq)
+QVX_CSR(nd_n, mvout_seq)
+QVX_CSR(nd_u, mvout_seq)
+QVX_CSR_COMPLEX(cd_n, mvout_seq)
+QVX_TRIANGLES(QVX_CSR, ns, mvout_par)
+QVX_TRIANGLES(QVX_CSR_COMPLEX, cs, mvout_par)
+QVX_TRIANGLES(QVX_CSR_COMPLEX, nh, mvout_par)
+QVX_TRIANGLES(QVX_CSR_COMPLEX, th, mvout_par)
+QVX_STRICT_TRIANGLES(QVX_CSR, na, mvout_par)
+QVX_STRICT_TRIANGLES(QVX_CSR_COMPLEX, ca, mvout_par)
 QVX_SPARSE(d, double, csr, 1ng__f, gemvout_par)
 QVX_SPARSE_ROUTINE(d, double, csrsymmvs, &qvx::spblas::csr::csrsymmvs)

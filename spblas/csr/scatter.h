@@ -19,8 +19,8 @@ void scale(std::int64_t n, T beta, T* y) {
 // y[column] += v * t for the entries from begin to end; with Filtered only those in the range. One
 // after the other, because a column may occur twice.
 template <bool Filtered, class T, class I>
-void scatter_row(const csr_rows<T, I>& a, std::int64_t begin, std::int64_t end,
-                 column_range<I> range, T t, bool conjugate, T* y) {
+void scatter_row(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, column_range<I> range, T t,
+                 bool conjugate, T* y) {
   [[maybe_unused]] const factor<T> by_t(t, conjugate);
   for (std::int64_t k = begin; k < end; k++) {
     const I column = a.columns[k];
@@ -34,9 +34,8 @@ void scatter_row(const csr_rows<T, I>& a, std::int64_t begin, std::int64_t end,
 
 // y += alpha * transpose(A) * x for the rows from first on, `last` excluded.
 template <bool Filtered, class T, class I>
-void scatter_product(const csr_rows<T, I>& a, std::int64_t first, std::int64_t last,
-                     const selection<I>& kept, bool conjugate, bool unit, T alpha, const T* x,
-                     T* y) {
+void scatter_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, selection<I> kept,
+                     bool conjugate, bool unit, T alpha, const T* x, T* y) {
   for (std::int64_t r = first; r < last; r++) {
     const std::int64_t begin = a.begin(r), end = a.end(r);
     if (begin >= end && !unit) continue;

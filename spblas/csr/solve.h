@@ -1,0 +1,45 @@
+// Triangular systems with one right-hand side, which the solution replaces.
+#pragma once
+
+#include "gather.h"
+#include "scatter.h"
+#include "spblas/pivot.h"
+#include "spblas/sweep.h"
+
+namespace qvx::spblas::csr {
+
+template <class T, class I>
+void solve(csr_rows<T, I> a, std::int64_t n, triangle t, T* y) {
+  T* const y_of_column = y - a.base;
+  const auto divide = [&](pack<T> x, T divisor) __attribute__((always_inline)) {
+    return t.unit ? x : pivot<T>(t.conjugate ? conj(divisor) : divisor).divide(x);
+  };
+  if (t.transposed) {
+    sweep(
+        a, n, t,
+        [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor)
+            __attribute__((always_inline)) {
+              store_one(y + r, divide(load_one(y + r), divisor));
+              scatter_row<false>(a, begin, end, {}, -y[r], t.conjugate, y_of_column);
+            });
+  } else {
+    sweep(
+        a, n, t,
+        [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor)
+            __attribute__((always_inline)) {
+              pack<T> rest = load_one(y + r);
+              if (begin < end) {
+                // The neighbour on the diagonal was solved just now. It comes last, so that the
+                // other products needn't wait for it.
+                const std::int64_t last = t.lower ? end - 1 : begin;
+                rest -= total(t.conjugate, sum_row<false>(a, begin + !t.lower, end - t.lower, {},
+                                                          static_cast<const T*>(y_of_column)));
+                rest -= factor<T>(y_of_column[a.columns[last]], t.conjugate) *
+                        load_one(a.values + last);
+              }
+              store_one(y + r, divide(rest, divisor));
+            });
+  }
+}
+
+}  // namespace qvx::spblas::csr

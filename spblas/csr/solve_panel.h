@@ -1,0 +1,124 @@
+// Triangular systems with many right-hand sides, which the solutions replace.
+#pragma once
+
+#include <type_traits>
+
+#include "spblas/pivot.h"
+#include "spblas/sweep.h"
+
+namespace qvx::spblas::csr {
+
+// A dense matrix of which neighbouring columns are taken in packs, or one alone.
+template <class T, bool RowsContiguous>
+struct panel {
+  T* cells;
+  std::int64_t ld;
+
+  T* at(std::int64_t row, std::int64_t column) const {
+    return RowsContiguous ? cells + row * ld + column : cells + row + column * ld;
+  }
+
+  template <bool One>
+  pack<T> load(std::int64_t row, std::int64_t column) const {
+    const T* const from = at(row, column);
+    if constexpr (One) return load_one(from);
+    if constexpr (RowsContiguous) return spblas::load(from);
+    const std::int64_t columns[] = {0, ld, 2 * ld, 3 * ld};
+    return gather(from, columns);
+  }
+
+  template <bool One>
+  void store(std::int64_t row, std::int64_t column, pack<T> v) const {
+    T* const to = at(row, column);
+    if constexpr (One)
+      store_one(to, v);
+    else if constexpr (RowsContiguous || pack_size<T> == 1)
+      spblas::store(to, v);
+    else
+      for (int i = 0; i < pack_size<T>; i++) {
+        store_one(to + i * ld, v);
+        v = pack<T>(_mm_bsrli_si128(__m128i(v), sizeof(T)));
+      }
+  }
+};
+
+// Calls part(column, packs) for all columns from first to last, with as many packs as fit into the
+// registers, then with fewer, then without any for single columns.
+template <class T, int Packs = 8, class Part>
+void for_columns(std::int64_t first, std::int64_t last, Part part) {
+  constexpr int width = Packs == 0 ? 1 : Packs * pack_size<T>;
+  for (; first + width <= last; first += width) part(first, std::integral_constant<int, Packs>());
+  if constexpr (Packs > 0) for_columns<T, Packs / 2>(first, last, part);
+}
+
+// The columns of row r, for which the entries from begin to end are to be used.
+template <int Packs, bool RowsContiguous, class T, class I>
+void solve_part(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, triangle t,
+                const pivot<T>& divisor, panel<T, RowsContiguous> b, std::int64_t r,
+                std::int64_t column) {
+  constexpr bool one = Packs == 0;
+  constexpr int packs = one ? 1 : Packs, size = pack_size<T>;
+  pack<T> x[packs];
+#pragma GCC unroll 8
+  for (int i = 0; i < packs; i++) x[i] = b.template load<one>(r, column + i * size);
+  const auto divide = [&] {
+    if (t.unit) return;
+#pragma GCC unroll 8
+    for (int i = 0; i < packs; i++) x[i] = divisor.divide(x[i]);
+  };
+  const auto entry = [&](std::int64_t k) {
+    return factor<T>(t.conjugate ? conj(a.values[k]) : a.values[k]);
+  };
+  if (t.transposed) {
+    divide();
+    for (std::int64_t k = begin; k < end; k++) {
+      const factor<T> v = entry(k);
+      const std::int64_t row = a.columns[k] - a.base;
+#pragma GCC unroll 8
+      for (int i = 0; i < packs; i++)
+        b.template store<one>(row, column + i * size,
+                              b.template load<one>(row, column + i * size) - v * x[i]);
+    }
+  } else {
+    for (std::int64_t k = begin; k < end; k++) {
+      const factor<T> v = entry(k);
+      const std::int64_t row = a.columns[k] - a.base;
+#pragma GCC unroll 8
+      for (int i = 0; i < packs; i++) x[i] -= v * b.template load<one>(row, column + i * size);
+    }
+    divide();
+  }
+#pragma GCC unroll 8
+  for (int i = 0; i < packs; i++) b.template store<one>(r, column + i * size, x[i]);
+}
+
+// op(A)*X = B for the columns from first on, `last` excluded.
+template <bool RowsContiguous, class T, class I>
+void solve(csr_rows<T, I> a, std::int64_t n, triangle t, std::int64_t first, std::int64_t last,
+           panel<T, RowsContiguous> b) {
+  sweep(a, n, t, [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor) {
+    const pivot<T> d(t.conjugate ? conj(divisor) : divisor);
+    for_columns<T>(first, last, [&](std::int64_t column, auto packs) {
+      solve_part<packs>(a, begin, end, t, d, b, r, column);
+    });
+  });
+}
+
+// The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
+template <bool RowsContiguous, class T, class I>
+void solve_diagonal(csr_rows<T, I> a, std::int64_t n, bool conjugate, T alpha, std::int64_t first,
+                    std::int64_t last, panel<T, RowsContiguous> b) {
+  for (std::int64_t r = 0; r < n; r++) {
+    const std::int64_t diagonal = find_from(I(r + a.base), a, a.begin(r), a.end(r));
+    const T d = diagonal < a.end(r) ? a.values[diagonal] : T(0);
+    T quotient;
+    store_one(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load_one(&alpha)));
+    const factor<T> f(quotient);
+    for_columns<T, 1>(first, last, [&](std::int64_t column, auto packs) {
+      constexpr bool one = packs == 0;
+      b.template store<one>(r, column, f * b.template load<one>(r, column));
+    });
+  }
+}
+
+}  // namespace qvx::spblas::csr
