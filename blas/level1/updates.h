@@ -104,18 +104,18 @@ void swap(i64 n, T* x, i64 incx, T* y, i64 incy) {
 
 template <class T>
 void gthr(i64 count, const T* y, T* x, const i64* indices) {
-  for (i64 i = 0; i < count; i++) x[i] = y[indices[i] - 1];
+  for_listed(count, x, indices, y, [](auto, T* px, const T* py) { *px = *py; });
 }
 
 // Clears what it has taken.
 template <class T>
 void gthrz(i64 count, T* y, T* x, const i64* indices) {
-  for (i64 i = 0; i < count; i++) x[i] = std::exchange(y[indices[i] - 1], T(0));
+  for_listed(count, x, indices, y, [](auto, T* px, T* py) { *px = std::exchange(*py, T(0)); });
 }
 
 template <class T>
 void sctr(i64 count, const T* x, const i64* indices, T* y) {
-  for (i64 i = 0; i < count; i++) y[indices[i] - 1] = x[i];
+  for_listed(count, x, indices, y, [](auto, const T* px, T* py) { *py = *px; });
 }
 
 // x = xx * x + xy * y and y = yx * x + yy * y, both from the old values.

@@ -35,6 +35,7 @@ template <class T, class Step>
 // indices name, in order.
 template <class Step>
 void for_listed(i64 count, auto* x, const i64* indices, auto* y, Step step) {
+#pragma GCC unroll 4
   for (i64 i = 0; i < count; i++) step(single{}, x + i, y + indices[i] - 1);
 }
 
