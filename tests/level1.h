@@ -9,7 +9,8 @@ namespace qvx::test {
 
 using i64 = std::int64_t;
 
-inline const i64 lengths[] = {-1, 0, 1, 2, 3, 7, 8, 9, 19, 33, 64, 75, 100, 131};
+inline const i64 lengths[] = {-1, 0,  1,  2,  3,  5,  7,  8,  9,   15, 19,
+                              24, 33, 40, 50, 63, 64, 75, 97, 100, 131};
 inline const i64 increments[] = {1, 2, 0, -1, -3};
 
 // n random elements between guards. The cells between them are NaN, so that reading one shows.

@@ -92,9 +92,12 @@ TYPED_TEST(Level1, Axpby) {
             y = whole && std::is_same_v<T, cdouble> ? alpha * x + beta * y
                                                     : this->add_halves(alpha * x, beta, y);
         });
-  // A zero alpha still multiplies x.
+  // A zero alpha still multiplies x, unless nothing is to change.
   const i64 one = 1;
-  T x = T(std::numeric_limits<real_of<T>>::infinity()), y = this->one_;
+  const T x = T(std::numeric_limits<real_of<T>>::infinity());
+  T y = this->one_;
+  axpby(&one, &zero, &x, &one, &this->one_, &y, &one);
+  EXPECT_EQ(y, this->one_);
   axpby(&one, &zero, &x, &one, &this->beta_, &y, &one);
   EXPECT_NE(y, y);
 }
@@ -203,6 +206,23 @@ TYPED_TEST(Level1, SparseUpdatesAndMoves) {
           y = cosine * y - sine * old;
         });
   }
+}
+
+// Multiplied by one or by zero, a signalling NaN would not keep its bits.
+TYPED_TEST(Level1, NeutralFactorsTouchNothing) {
+  using T = TypeParam;
+  const T signal = T(std::numeric_limits<real_of<T>>::signaling_NaN()), one = T(1), zero = T(0);
+  const i64 n = 3, step = 1, indices[] = {1, 2, 3};
+  std::vector<T> x(3, signal), y(3, signal);
+  level1<void(const i64*, const T*, const T*, const i64*, T*)>(this->letter_ + "axpyi")(
+      &n, &zero, x.data(), indices, y.data());
+  if constexpr (!is_complex<T>)
+    level1<void(const i64*, T*, const i64*, T*, const T*, const T*)>(this->letter_ + "roti")(
+        &n, x.data(), indices, y.data(), &one, &zero);
+  if constexpr (std::is_same_v<T, double>)
+    level1<void(const i64*, const T*, T*, const i64*)>("dscal")(&n, &one, x.data(), &step);
+  for (const auto& v : {x, y})
+    for (const T& element : v) EXPECT_TRUE(same_bits(element, signal));
 }
 
 template <class T>
