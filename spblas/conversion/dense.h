@@ -66,7 +66,7 @@ I columns_to_csr(const dense_lines<const T>& columns, const compressed<T, I>& cs
     std::int64_t next[height];
     std::fill_n(next, bottom - top, 0);
     for (std::int64_t j = 0; j < columns.count; j++)
-      for (auto [i, last] = places(j); i < last; i++) next[i - top] += !is_zero(columns.line(j)[i]);
+      each_nonzero(columns.line(j), places(j), [&](std::int64_t i) { next[i - top]++; });
     for (std::int64_t i = top; i < bottom; i++) {
       found += std::exchange(next[i - top], found);
       if (!storing || found <= capacity)
