@@ -2,7 +2,7 @@
 # Holds the library's exported names against tests/exports.txt: nothing else may be exported, and
 # of the families that tests/finished.txt names (as patterns), nothing may be missing.
 set -eu
-library=$1 lister=$2
+library=$(realpath "$1") lister=$2
 cd "$(dirname "$0")"
 export LC_ALL=C
 
@@ -22,5 +22,5 @@ join -a 1 -e 0 -o 0,1.2,2.2 <(sed -E "$family" exports.txt | sort | uniq -c | aw
 
 overdue=$(grep -Ef <(grep -v '^#' finished.txt) <<<"$missing" || true)
 [ -z "$unlisted" ] || printf 'exported, but not in the list:\n%s\n' "$unlisted"
-[ -z "$overdue" ] || printf 'missing from a finished family:\n%s\n' "$overdue"
+[ -z "$overdue" ] || { echo 'missing from a finished family:'; head -20 <<<"$overdue"; wc -l <<<"$overdue"; }
 [ -z "$unlisted$overdue" ]
