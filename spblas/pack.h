@@ -64,13 +64,14 @@ pack<T> gather(const T* x, const I* at) {
   }
 }
 
-// All bits of the last `count` elements.
+// All bits of the elements but the first `count`.
 template <class T>
-__m128i last_elements(std::int64_t count) {
+__m128i all_but_first(std::int64_t count) {
   alignas(32) static constexpr std::int8_t bits[] = {0,  0,  0,  0,  0,  0,  0,  0,  0,  0,  0,
                                                      0,  0,  0,  0,  0,  -1, -1, -1, -1, -1, -1,
                                                      -1, -1, -1, -1, -1, -1, -1, -1, -1, -1};
-  return _mm_loadu_si128(reinterpret_cast<const __m128i*>(bits + count * std::int64_t(sizeof(T))));
+  return _mm_loadu_si128(
+      reinterpret_cast<const __m128i*>(bits + 16 - count * std::int64_t(sizeof(T))));
 }
 
 // Complex values with their parts exchanged.

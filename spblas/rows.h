@@ -1,86 +1,83 @@
-// Sparse matrices stored by rows (CSR), and the columns of a row that count.
+// Sparse matrices stored by rows (CSR), and the parts of their rows.
 #pragma once
 
 #include <cstdint>
-#include <limits>
-#include <type_traits>
 
 #include "spblas/names.h"
 #include "spblas/pack.h"
 
 namespace qvx::spblas {
 
-// Columns count from `base`, positions from the first row's, whatever that is. A row that ends
-// before it begins is empty.
+// Columns count from `base`. Positions count from the first row's, whatever that is; the arrays are
+// moved once, so that positions index them as they are. A row that ends before it begins is empty.
 template <class T, class I>
-struct csr_rows {
+class csr_rows {
+ public:
+  csr_rows(const T* values, const I* columns, const I* row_begin, const I* row_end,
+           std::int64_t base)
+      : values(values - row_begin[0]),
+        columns(columns - row_begin[0]),
+        base(base),
+        row_begin_(row_begin),
+        row_end_(row_end) {}
+
+  std::int64_t begin(std::int64_t row) const { return row_begin_[row]; }
+  std::int64_t end(std::int64_t row) const { return row_end_[row]; }
+
   const T* values;
   const I* columns;
-  const I* row_begin;
-  const I* row_end;
   std::int64_t base;
 
-  std::int64_t begin(std::int64_t row) const { return std::int64_t(row_begin[row]) - row_begin[0]; }
-  std::int64_t end(std::int64_t row) const { return std::int64_t(row_end[row]) - row_begin[0]; }
+ private:
+  const I* row_begin_;
+  const I* row_end_;
 };
 
-// `count` columns from `first` on. One subtraction and one comparison decide.
-template <class I>
-struct column_range {
-  using U = std::make_unsigned_t<I>;
-  static constexpr U unbounded = U(1) << (8 * sizeof(I) - 1);
-  U first, count;
+// The entries of a row that count, by their columns' places beside a limit.
+enum class part { all, before, after, at, elsewhere };
 
-  bool has(I column) const { return U(column) - first < count; }
-};
-
-// Which stored entries of each row count.
-template <class I>
-struct selection {
-  using U = std::make_unsigned_t<I>;
-  column_range<I> of_first_row;
-  U first_step, count_step;
-
-  // Those that the letters name. The diagonal is left out where it isn't read or, in a matrix that
-  // is mirrored, isn't mirrored.
-  static constexpr selection named(letters name) {
-    const U base = U(name.first_index());
-    const U strict = name.diagonal != 'n' || name.mirrors();
-    if (name.kind == 'g') return {{0, column_range<I>::unbounded}, 0, 0};
-    if (name.kind == 'd') return {{base, 1}, 1, 0};
-    if (name.lower()) return {{0, base + 1 - strict}, 0, 1};
-    return {{base + strict, column_range<I>::unbounded}, 1, 0};
+template <part Part, class I>
+bool counts(I column, I limit) {
+  switch (Part) {
+    case part::before:
+      return column < limit;
+    case part::after:
+      return column > limit;
+    case part::at:
+      return column == limit;
+    case part::elsewhere:
+      return column != limit;
+    default:
+      return true;
   }
+}
 
-  column_range<I> operator[](std::int64_t row) const {
-    return {of_first_row.first + U(row) * first_step, of_first_row.count + U(row) * count_step};
-  }
-};
+// The limit's distance from the diagonal in a triangle: a stored diagonal counts, a unit one
+// doesn't.
+template <part Part>
+constexpr int margin(bool unit) {
+  return Part == part::before ? !unit : Part == part::after ? -!unit : 0;
+}
 
-// All bits of a pack's elements whose columns lie in the range.
-template <class T, class I>
-__m128i inside(column_range<I> range, const I* columns) {
-  // The processor compares signed numbers only, so the top bit changes its sense.
-  const auto lanes = [&](__m128i column) {
-    constexpr auto top = column_range<I>::unbounded;
-    if constexpr (sizeof(I) == 8)
-      return _mm_cmpgt_epi64(
-          _mm_set1_epi64x(std::int64_t(range.count ^ top)),
-          _mm_sub_epi64(column, _mm_set1_epi64x(std::int64_t(range.first ^ top))));
-    else
-      return _mm_cmpgt_epi32(_mm_set1_epi32(int(range.count ^ top)),
-                             _mm_sub_epi32(column, _mm_set1_epi32(int(range.first ^ top))));
+// All bits of a pack's elements whose columns lie before or after the limit.
+template <part Part, class T, class I>
+__m128i mask_of(const I* columns, I limit) {
+  static_assert(Part == part::before || Part == part::after);
+  const auto compare = [&](__m128i column) {
+    const __m128i l = sizeof(I) == 8 ? _mm_set1_epi64x(limit) : _mm_set1_epi32(int(limit));
+    const __m128i low = Part == part::before ? column : l, high = Part == part::before ? l : column;
+    return sizeof(I) == 8 ? _mm_cmpgt_epi64(high, low) : _mm_cmpgt_epi32(high, low);
   };
   const auto load_columns = [&](int i) {
     return _mm_loadu_si128(reinterpret_cast<const __m128i*>(columns + i));
   };
   if constexpr (sizeof(T) == sizeof(I))
-    return lanes(load_columns(0));
+    return compare(load_columns(0));
   else if constexpr (sizeof(T) > sizeof(I))
-    return _mm_cvtepi32_epi64(lanes(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(columns))));
+    return _mm_cvtepi32_epi64(compare(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(columns))));
   else
-    return _mm_castps_si128(_mm_shuffle_ps(_mm_castsi128_ps(lanes(load_columns(0))),
-                                           _mm_castsi128_ps(lanes(load_columns(2))), 0x88));
+    return _mm_castps_si128(_mm_shuffle_ps(_mm_castsi128_ps(compare(load_columns(0))),
+                                           _mm_castsi128_ps(compare(load_columns(2))), 0x88));
 }
 
 }  // namespace qvx::spblas

@@ -1,7 +1,7 @@
 // Triangular systems, row by row.
 #pragma once
 
-#include <algorithm>
+#include <type_traits>
 
 #include "spblas/rows.h"
 
@@ -19,10 +19,9 @@ struct triangle {
 template <class T, class I>
 std::int64_t find_from(I column, csr_rows<T, I> a, std::int64_t begin, std::int64_t end) {
   using lane = std::conditional_t<sizeof(I) == 8, double, float>;
-  constexpr auto lowest = column_range<I>::unbounded;
-  const column_range<I> left{lowest, std::make_unsigned_t<I>(column) - lowest};
   std::int64_t k = begin;
-  while (k + pack_size<lane> <= end && _mm_test_all_ones((inside<lane>(left, a.columns + k))))
+  while (k + pack_size<lane> <= end &&
+         _mm_test_all_ones((mask_of<part::before, lane>(a.columns + k, column))))
     k += pack_size<lane>;
   while (k < end && a.columns[k] < column) k++;
   return k;

@@ -34,16 +34,15 @@ struct row_sum<complex<R>> {
   void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
 };
 
-// The entries from begin to end; with Filtered only those in the range.
-template <bool Filtered, class T, class I>
+// The entries from begin to end, as far as they count.
+template <part Part, class T, class I>
 [[gnu::always_inline]] inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t begin,
-                                                 std::int64_t end, column_range<I> range,
-                                                 const T* x) {
+                                                 std::int64_t end, I limit, const T* x) {
   constexpr int size = pack_size<T>;
   row_sum<T> sum;
   std::int64_t k = begin;
   const auto add_one = [&](row_sum<T>& sum, std::int64_t k) {
-    if (!Filtered || range.has(a.columns[k]))
+    if (counts<Part>(a.columns[k], limit))
       sum.add(load_one(a.values + k), load_one(x + a.columns[k]));
   };
   if constexpr (size == 1) {
@@ -60,16 +59,16 @@ template <bool Filtered, class T, class I>
     return sum;
   }
   const auto add = [&](std::int64_t k, auto... mask) {
-    if constexpr (Filtered)
-      sum.add(load(a.values + k), gather(x, a.columns + k),
-              (inside<T>(range, a.columns + k) & ... & mask));
-    else
+    if constexpr (Part == part::all)
       sum.add(load(a.values + k), gather(x, a.columns + k), mask...);
+    else
+      sum.add(load(a.values + k), gather(x, a.columns + k),
+              (mask_of<Part, T>(a.columns + k, limit) & ... & mask));
   };
   for (; k < last_pack; k += size) add(k);
   // The last pack reaches back over entries that are already in, masked out. So one branch that is
   // hard to predict is left in a row.
-  add(last_pack, last_elements<T>(end - k));
+  add(last_pack, all_but_first<T>((begin - end) & (size - 1)));
   return sum;
 }
 
@@ -102,15 +101,16 @@ pack<T> total(bool conjugate, row_sum<T> a, row_sum<T> b = {}, row_sum<T> c = {}
 }
 
 // y := alpha*op(A)*x + beta*y for the rows from first on, `last` excluded.
-template <bool Filtered, class T, class I>
-void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, selection<I> kept,
-                    bool conjugate, bool unit, T alpha, const T* x, T beta, T* y) {
+template <part Part, class T, class I>
+void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, bool conjugate,
+                    bool unit, T alpha, const T* x, T beta, T* y) {
   constexpr int size = pack_size<T>;
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
   const T* const x_of_column = x - a.base;
+  const std::int64_t limit = a.base + margin<Part>(unit);
   const auto sum = [&](std::int64_t r) __attribute__((always_inline)) {
-    return sum_row<Filtered>(a, a.begin(r), a.end(r), kept[r], x_of_column);
+    return sum_row<Part>(a, a.begin(r), a.end(r), I(r + limit), x_of_column);
   };
   const auto updated = [&](pack<T> old, pack<T> ax) {
     ax = by_alpha * ax;

@@ -20,20 +20,19 @@ struct mirror_rule {
 };
 
 // y += alpha*op(A)*x for the rows from first on, `last` excluded. x and y begin at row `origin`.
-template <class T, class I>
+template <part Part, class T, class I>
 void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, std::int64_t origin,
-                    selection<I> strict, mirror_rule rule, T alpha, const T* x, T* y) {
+                    mirror_rule rule, T alpha, const T* x, T* y) {
   x -= a.base + origin, y -= a.base + origin;
   for (std::int64_t r = first; r < last; r++) {
-    const std::int64_t own_column = r + a.base, end = a.end(r);
-    const column_range<I> range = strict[r];
+    const I own_column = I(r + a.base);
     const T t = alpha * x[own_column];
     const factor<T> mirrored(rule.negative ? -t : t, rule.mirror_conjugate);
     row_sum<T> sum;
-    for (std::int64_t k = a.begin(r); k < end; k++) {
+    for (std::int64_t k = a.begin(r); k < a.end(r); k++) {
       const I column = a.columns[k];
       const pack<T> v = load_one(a.values + k);
-      if (range.has(column)) {
+      if (counts<Part>(column, own_column)) {
         sum.add(v, load_one(x + column));
         store_one(y + column, load_one(y + column) + mirrored * v);
       } else if (column == own_column && rule.stored_diagonal) {

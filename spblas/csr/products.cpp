@@ -7,6 +7,12 @@
 namespace qvx::spblas::csr {
 namespace {
 
+constexpr part part_of(letters name) {
+  if (name.kind == 'g') return part::all;
+  if (name.kind == 'd') return part::at;
+  return name.lower() ? part::before : part::after;
+}
+
 // One slice of rows, counted from 1. Without transposition it writes its own elements of y. A
 // general matrix transposed, or one of which a triangle is stored, takes a whole vector that the
 // caller adds to the other slices'.
@@ -14,21 +20,20 @@ template <letters name, class T, class I>
 void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alpha, const T* values,
                const I* columns, const I* row_begin, const I* row_end, const T* x, T* y,
                const T* beta) {
-  static constexpr selection<I> kept = selection<I>::named(name);
-  const csr_rows<T, I> a{values, columns, row_begin, row_end, name.first_index()};
+  if constexpr (name.mirrors() || name.transposes()) scale<T>(*n, *beta, y);
+  if (*last < *first) return;
+  const csr_rows<T, I> a(values, columns, row_begin, row_end, name.first_index());
   if constexpr (name.mirrors()) {
     // Upper symmetric matrices with a stored diagonal get x and y from the slice's first row on.
     const bool from_slice =
         name.kind == 's' && name.operation == 'n' && !name.lower() && !name.unit();
-    scale<T>(*n, *beta, y);
-    mirror_product(a, *first - 1, *last, from_slice ? *first - 1 : 0, kept,
-                   mirror_rule::named(name), *alpha, x, y);
+    mirror_product<part_of(name)>(a, *first - 1, *last, from_slice ? *first - 1 : 0,
+                                  mirror_rule::named(name), *alpha, x, y);
   } else if constexpr (name.transposes()) {
-    scale<T>(*n, *beta, y);
-    scatter_product<false>(a, *first - 1, *last, kept, name.conjugates(), false, *alpha, x, y);
+    scatter_product<part_of(name)>(a, *first - 1, *last, name.conjugates(), false, *alpha, x, y);
   } else {
-    gather_product<name.kind != 'g'>(a, *first - 1, *last, kept, name.conjugates(), name.unit(),
-                                     *alpha, x, *beta, y);
+    gather_product<part_of(name)>(a, *first - 1, *last, name.conjugates(), name.unit(), *alpha, x,
+                                  *beta, y);
   }
 }
 
@@ -40,9 +45,9 @@ void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I*
   if constexpr (name.kind == 'd' && name.unit()) {
     for (std::int64_t i = 0; i < *m; i++) y[i] += *alpha * x[i];
   } else {
-    static constexpr selection<I> kept = selection<I>::named(name);
-    const csr_rows<T, I> a{values, columns, row_begin, row_end, name.first_index()};
-    scatter_product<true>(a, 0, *m, kept, name.conjugates(), name.unit(), *alpha, x, y);
+    if (*m < 1) return;
+    const csr_rows<T, I> a(values, columns, row_begin, row_end, name.first_index());
+    scatter_product<part_of(name)>(a, 0, *m, name.conjugates(), name.unit(), *alpha, x, y);
   }
 }
 
@@ -60,11 +65,10 @@ void gemvout_par(const I* first, const I* last, const I*, const I*, const T*, co
 template <class T, class I>
 void csrsymmvs(const I*, const I* n, const T* values, const I* columns, const I* row_pointers,
                const T* x, T* y, const void*, const I* base) {
-  using U = std::make_unsigned_t<I>;
+  if (*n < 1) return;
   const I first = row_pointers[0];
-  const selection<I> all_but_diagonal{{U(*base) + 1, U(-1)}, 1, 0};
-  mirror_product({values + first, columns + first, row_pointers, row_pointers + 1, *base}, 0, *n, 0,
-                 all_but_diagonal, mirror_rule::named("0nslnc"), T(1), x, y);
+  const csr_rows<T, I> a(values + first, columns + first, row_pointers, row_pointers + 1, *base);
+  mirror_product<part::elsewhere>(a, 0, *n, 0, mirror_rule::named("0nslnc"), T(1), x, y);
 }
 
 }  // namespace

@@ -16,15 +16,15 @@ void scale(std::int64_t n, T beta, T* y) {
     for (std::int64_t i = 0; i < n; i++) y[i] = beta * y[i];
 }
 
-// y[column] += v * t for the entries from begin to end; with Filtered only those in the range. One
-// after the other, because a column may occur twice.
-template <bool Filtered, class T, class I>
-void scatter_row(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, column_range<I> range, T t,
+// y[column] += v * t for the entries from begin to end, as far as they count. One after the other,
+// because a column may occur twice.
+template <part Part, class T, class I>
+void scatter_row(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, I limit, T t,
                  bool conjugate, T* y) {
   [[maybe_unused]] const factor<T> by_t(t, conjugate);
   for (std::int64_t k = begin; k < end; k++) {
     const I column = a.columns[k];
-    if (Filtered && !range.has(column)) continue;
+    if (!counts<Part>(column, limit)) continue;
     if constexpr (is_complex<T>)
       store_one(y + column, load_one(y + column) + by_t * load_one(a.values + k));
     else
@@ -33,14 +33,15 @@ void scatter_row(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, column_
 }
 
 // y += alpha * transpose(A) * x for the rows from first on, `last` excluded.
-template <bool Filtered, class T, class I>
-void scatter_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, selection<I> kept,
-                     bool conjugate, bool unit, T alpha, const T* x, T* y) {
+template <part Part, class T, class I>
+void scatter_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, bool conjugate,
+                     bool unit, T alpha, const T* x, T* y) {
+  const std::int64_t limit = a.base + margin<Part>(unit);
   for (std::int64_t r = first; r < last; r++) {
     const std::int64_t begin = a.begin(r), end = a.end(r);
     if (begin >= end && !unit) continue;
     const T t = alpha * x[r];
-    scatter_row<Filtered>(a, begin, end, kept[r], t, conjugate, y - a.base);
+    scatter_row<Part>(a, begin, end, I(r + limit), t, conjugate, y - a.base);
     if (unit) y[r] += t;
   }
 }

@@ -20,25 +20,25 @@ void solve(csr_rows<T, I> a, std::int64_t n, triangle t, T* y) {
         [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor)
             __attribute__((always_inline)) {
               store_one(y + r, divide(load_one(y + r), divisor));
-              scatter_row<false>(a, begin, end, {}, -y[r], t.conjugate, y_of_column);
+              scatter_row<part::all>(a, begin, end, I(0), -y[r], t.conjugate, y_of_column);
             });
   } else {
     sweep(
         a, n, t,
-        [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor)
-            __attribute__((always_inline)) {
-              pack<T> rest = load_one(y + r);
-              if (begin < end) {
-                // The neighbour on the diagonal was solved just now. It comes last, so that the
-                // other products needn't wait for it.
-                const std::int64_t last = t.lower ? end - 1 : begin;
-                rest -= total(t.conjugate, sum_row<false>(a, begin + !t.lower, end - t.lower, {},
+        [&](std::int64_t r, std::int64_t begin, std::int64_t end,
+            T divisor) __attribute__((always_inline)) {
+          pack<T> rest = load_one(y + r);
+          if (begin < end) {
+            // The neighbour on the diagonal was solved just now. It comes last, so that the
+            // other products needn't wait for it.
+            const std::int64_t last = t.lower ? end - 1 : begin;
+            rest -= total(t.conjugate, sum_row<part::all>(a, begin + !t.lower, end - t.lower, I(0),
                                                           static_cast<const T*>(y_of_column)));
-                rest -= factor<T>(y_of_column[a.columns[last]], t.conjugate) *
-                        load_one(a.values + last);
-              }
-              store_one(y + r, divide(rest, divisor));
-            });
+            rest -=
+                factor<T>(y_of_column[a.columns[last]], t.conjugate) * load_one(a.values + last);
+          }
+          store_one(y + r, divide(rest, divisor));
+        });
   }
 }
 

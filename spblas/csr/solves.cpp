@@ -10,7 +10,8 @@ namespace {
 template <letters name, class T, class I>
 void svout_seq(const I* n, const T* alpha, const T* values, const I* columns, const I* row_begin,
                const I* row_end, T* y) {
-  const csr_rows<T, I> a{values, columns, row_begin, row_end, name.first_index()};
+  if (*n < 1) return;
+  const csr_rows<T, I> a(values, columns, row_begin, row_end, name.first_index());
   if constexpr (name.kind == 'd')
     solve_diagonal(a, *n, name.conjugates(), *alpha, 0, 1, panel<T, true>{y, 1});
   else
@@ -23,8 +24,9 @@ template <letters name, class T, class I>
 void smout_par(const I* first, const I* last, const I* n, const void*, const T* alpha,
                const T* values, const I* columns, const I* row_begin, const I* row_end, T* b,
                const I* ldb, const I* shift) {
+  if (*n < 1) return;
   const std::int64_t base = name.base == '0' ? *shift : std::int64_t(1) - *shift;
-  const csr_rows<T, I> a{values, columns, row_begin, row_end, base};
+  const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
   const panel<T, name.layout == 'c'> dense{b, *ldb};
   const std::int64_t from = *first - std::int64_t(1);
   if constexpr (name.kind == 'd')
