@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "qvx/complex.h"
+#include "spblas/pivot.h"
 #include "spblas/skyline/vectors.h"
 
 namespace qvx::spblas::skyline {
@@ -109,7 +109,7 @@ void solve(const I* transposed, const void*, const I* upper, const I* diagonal, 
            const T* values, const I* pointers, T* x) {
   const matrix<T, I> a{values, pointers};
   const auto divide_by_diagonal = [&](std::int64_t i) {
-    if (*diagonal) x[i] = divide(x[i], a.stretch(i + 1)[-1]);
+    if (*diagonal) store_one(x + i, pivot<T>(a.stretch(i + 1)[-1]).divide(load_one(x + i)));
   };
   if (by_rows(transposed, upper)) {
     for (std::int64_t i = 0; i < *m; i++) {
