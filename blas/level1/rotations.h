@@ -103,27 +103,25 @@ void rotmg(R* d1, R* d2, R* x1, R y1, R* h) {
   }
   *d1 *= 1 / u;
   *d2 *= 1 / u;
+  // Rescaling would never end.
   if (*d1 < 0 || std::isinf(*d1) || std::isinf(*d2)) return give_up();
 
-  // Keeps a weight between two bounds; its row of H, now given in full, makes up for it.
-  constexpr bool is_double = std::is_same_v<R, double>;
-  constexpr R lower = is_double ? R(5.960464477539e-8) : R(0x1p-24), upper = 0x1p24;
-  constexpr R down = is_double ? R(0x1p-12) : R(0.000244141), up = 0x1p12;
+  // Keeps a weight between two bounds; its row of H, now given in full, makes up for it. The
+  // factors of the two precisions are not quite the same powers of two.
+  constexpr bool wide = std::is_same_v<R, double>;
+  constexpr R lower = wide ? R(5.960464477539e-8) : R(0x1p-24), upper = 0x1p24;
+  constexpr R down = wide ? R(0x1p-12) : R(0.000244141), up = 0x1p12;
   const auto rescale = [&](R& weight, auto&... row) {
     const R size = std::fabs(weight);
-    if (weight == 0 || (size > lower && size < upper)) return;
+    if (size == 0 || (size > lower && size < upper)) return;
     if (flag == 0) h11 = h22 = 1;
     if (flag == 1) h21 = -1, h12 = 1;
     flag = -1;
-    if (size >= upper) do {
-        weight *= lower;
-        ((row *= up), ...);
-      } while (std::fabs(weight) >= upper);
-    else
-      do {
-        weight *= upper;
-        ((row *= down), ...);
-      } while (std::fabs(weight) <= lower);
+    const bool large = size >= upper;
+    do {
+      weight *= large ? lower : upper;
+      ((row *= large ? up : down), ...);
+    } while (large ? std::fabs(weight) >= upper : std::fabs(weight) <= lower);
   };
   rescale(*d1, *x1, h11, h12);
   rescale(*d2, h21, h22);
