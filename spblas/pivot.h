@@ -1,9 +1,6 @@
 // Division by one number, many times.
 #pragma once
 
-#include <bit>
-#include <cmath>
-
 #include "spblas/pack.h"
 
 namespace qvx::spblas {
@@ -25,18 +22,11 @@ class pivot<cdouble> {
  public:
   explicit pivot(cdouble d, double scale)
       : scale_(scale), conjugate_(conj(d * scale)), norm_(norm(d * scale)) {}
-  explicit pivot(cdouble d)
-      : pivot(d, power_near_inverse(std::fmax(std::fabs(d.re), std::fabs(d.im)))) {}
+  explicit pivot(cdouble d) : pivot(d, power_near_inverse(d)) {}
   pack<cdouble> divide(pack<cdouble> x) const { return conjugate_ * (x * scale_) / norm_; }
 
  private:
   static double norm(cdouble d) { return d.re * d.re + d.im * d.im; }
-  static double power_near_inverse(double x) {
-    // The exponents of x and of its inverse add up to 2046; one less keeps sums of products in
-    // range.
-    const std::uint64_t exponent = std::bit_cast<std::uint64_t>(x) >> 52;
-    return std::bit_cast<double>((exponent < 2043 ? 2044 - exponent : 1) << 52);
-  }
 
   double scale_;
   factor<cdouble> conjugate_;

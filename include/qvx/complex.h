@@ -4,7 +4,9 @@
 // gives other results.
 #pragma once
 
+#include <bit>
 #include <cmath>
+#include <cstdint>
 #include <type_traits>
 
 namespace qvx {
@@ -69,8 +71,20 @@ constexpr real_of<T> real(T x) {
     return x;
 }
 
+// The power of two that brings a number with the larger part |x| below one, and not far below. Sums
+// of products with such a number stay in range.
+inline double power_near_inverse(double x) {
+  // The biased exponents of 1/x and x add up to 2046.
+  const std::uint64_t exponent = std::bit_cast<std::uint64_t>(x) >> 52;
+  return std::bit_cast<double>((exponent < 2043 ? 2044 - exponent : 1) << 52);
+}
+
+inline double power_near_inverse(cdouble z) {
+  return power_near_inverse(std::fmax(std::fabs(z.re), std::fabs(z.im)));
+}
+
 // a / b. Nothing overflows or vanishes on the way: single complex goes through double, double
-// complex through operands without their exponents. A zero divisor gives NaN in both parts.
+// complex through operands of moderate size. A zero divisor gives NaN in both parts.
 inline float divide(float a, float b) {
   return a / b;
 }
@@ -88,15 +102,8 @@ inline cfloat divide(cfloat a, cfloat b) {
 }
 
 inline cdouble divide(cdouble a, cdouble b) {
-  const auto exponent = [](cdouble z) {
-    const double larger = std::fmax(std::fabs(z.re), std::fabs(z.im));
-    return larger > 0 && larger <= __DBL_MAX__ ? std::ilogb(larger) : 0;
-  };
-  const auto scaled = [](cdouble z, int power) {
-    return cdouble(std::ldexp(z.re, power), std::ldexp(z.im, power));
-  };
-  const int of_a = exponent(a), of_b = exponent(b);
-  return scaled(textbook_quotient(scaled(a, -of_a), scaled(b, -of_b)), of_a - of_b);
+  const double scale = power_near_inverse(b);
+  return textbook_quotient(a * scale, b * scale);
 }
 
 }  // namespace qvx
