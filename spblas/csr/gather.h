@@ -13,6 +13,7 @@ struct row_sum {
 
   void add(pack<T> v, pack<T> x) { products += v * x; }
   void add(pack<T> v, pack<T> x, __m128i mask) { products += pack<T>(__m128i(v * x) & mask); }
+  void add_one(const T* v, const T* x) { add(load_one(v), load_one(x)); }
   void operator+=(row_sum other) { products += other.products; }
 };
 
@@ -23,12 +24,15 @@ struct row_sum<complex<R>> {
 
   template <class... Mask>
   void add(pack<T> v, pack<T> x, Mask... mask) {
+    by_re.add(v, _mm_moveldup_ps(x), mask...);
+    by_im.add(v, _mm_movehdup_ps(x), mask...);
+  }
+  void add_one(const T* v, const T* x) {
     if constexpr (sizeof(T) == 16) {
-      by_re.add(v, pack<T>{x[0], x[0]}, mask...);
-      by_im.add(v, pack<T>{x[1], x[1]}, mask...);
+      by_re.add(load(v), _mm_loaddup_pd(&x->re));
+      by_im.add(load(v), _mm_loaddup_pd(&x->im));
     } else {
-      by_re.add(v, _mm_moveldup_ps(x), mask...);
-      by_im.add(v, _mm_movehdup_ps(x), mask...);
+      add(load_one(v), load_one(x));
     }
   }
   void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
@@ -42,8 +46,7 @@ template <part Part, class T, class I>
   row_sum<T> sum;
   std::int64_t k = begin;
   const auto add_one = [&](row_sum<T>& sum, std::int64_t k) {
-    if (counts<Part>(a.columns[k], limit))
-      sum.add(load_one(a.values + k), load_one(x + a.columns[k]));
+    if (counts<Part>(a.columns[k], limit)) sum.add_one(a.values + k, x + a.columns[k]);
   };
   if constexpr (size == 1) {
     // Two chains of additions hide each other's latency.
@@ -52,24 +55,25 @@ template <part Part, class T, class I>
     if (k < end) add_one(sum, k);
     sum += odd;
     return sum;
-  }
-  const std::int64_t last_pack = end - size;
-  if (k > last_pack) {
-    for (; k < end; k++) add_one(sum, k);
+  } else {
+    const std::int64_t last_pack = end - size;
+    if (k > last_pack) {
+      for (; k < end; k++) add_one(sum, k);
+      return sum;
+    }
+    const auto add = [&](std::int64_t k, auto... mask) {
+      if constexpr (Part == part::all)
+        sum.add(load(a.values + k), gather(x, a.columns + k), mask...);
+      else
+        sum.add(load(a.values + k), gather(x, a.columns + k),
+                (mask_of<Part, T>(a.columns + k, limit) & ... & mask));
+    };
+    for (; k < last_pack; k += size) add(k);
+    // The last pack reaches back over entries that are already in, masked out. So one branch that
+    // is hard to predict is left in a row.
+    add(last_pack, all_but_first<T>((begin - end) & (size - 1)));
     return sum;
   }
-  const auto add = [&](std::int64_t k, auto... mask) {
-    if constexpr (Part == part::all)
-      sum.add(load(a.values + k), gather(x, a.columns + k), mask...);
-    else
-      sum.add(load(a.values + k), gather(x, a.columns + k),
-              (mask_of<Part, T>(a.columns + k, limit) & ... & mask));
-  };
-  for (; k < last_pack; k += size) add(k);
-  // The last pack reaches back over entries that are already in, masked out. So one branch that is
-  // hard to predict is left in a row.
-  add(last_pack, all_but_first<T>((begin - end) & (size - 1)));
-  return sum;
 }
 
 // The lanes added up, for as many rows as a pack has elements.

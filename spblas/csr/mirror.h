@@ -31,12 +31,12 @@ void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, std
     row_sum<T> sum;
     for (std::int64_t k = a.begin(r); k < a.end(r); k++) {
       const I column = a.columns[k];
-      const pack<T> v = load_one(a.values + k);
+      const T* const v = a.values + k;
       if (counts<Part>(column, own_column)) {
-        sum.add(v, load_one(x + column));
-        store_one(y + column, load_one(y + column) + mirrored * v);
+        sum.add_one(v, x + column);
+        store_one(y + column, load_one(y + column) + mirrored * load_one(v));
       } else if (column == own_column && rule.stored_diagonal) {
-        sum.add(v, load_one(x + column));
+        sum.add_one(v, x + column);
       }
     }
     pack<T> ax = total(rule.own_conjugate, sum);

@@ -3,8 +3,7 @@
 
 #include <type_traits>
 
-#include "spblas/pivot.h"
-#include "spblas/sweep.h"
+#include "solve.h"
 
 namespace qvx::spblas::csr {
 
@@ -18,25 +17,24 @@ struct panel {
     return RowsContiguous ? cells + row * ld + column : cells + row + column * ld;
   }
 
+  // The i-th pack of a row from an element on.
   template <bool One>
-  pack<T> load(std::int64_t row, std::int64_t column) const {
-    const T* const from = at(row, column);
+  pack<T> load(const T* from, int i) const {
     if constexpr (One) return load_one(from);
-    if constexpr (RowsContiguous) return spblas::load(from);
+    if constexpr (RowsContiguous) return spblas::load(from + i * pack_size<T>);
     const std::int64_t columns[] = {0, ld, 2 * ld, 3 * ld};
-    return gather(from, columns);
+    return gather(from + i * pack_size<T> * ld, columns);
   }
 
   template <bool One>
-  void store(std::int64_t row, std::int64_t column, pack<T> v) const {
-    T* const to = at(row, column);
+  void store(T* to, int i, pack<T> v) const {
     if constexpr (One)
       store_one(to, v);
-    else if constexpr (RowsContiguous || pack_size<T> == 1)
-      spblas::store(to, v);
+    else if constexpr (RowsContiguous)
+      spblas::store(to + i * pack_size<T>, v);
     else
-      for (int i = 0; i < pack_size<T>; i++) {
-        store_one(to + i * ld, v);
+      for (int j = 0; j < pack_size<T>; j++) {
+        store_one(to + (i * pack_size<T> + j) * ld, v);
         v = pack<T>(_mm_bsrli_si128(__m128i(v), sizeof(T)));
       }
   }
@@ -57,51 +55,67 @@ void solve_part(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, triangle
                 const pivot<T>& divisor, panel<T, RowsContiguous> b, std::int64_t r,
                 std::int64_t column) {
   constexpr bool one = Packs == 0;
-  constexpr int packs = one ? 1 : Packs, size = pack_size<T>;
+  constexpr int packs = one ? 1 : Packs;
+  T* const own = b.at(r, column);
   pack<T> x[packs];
 #pragma GCC unroll 8
-  for (int i = 0; i < packs; i++) x[i] = b.template load<one>(r, column + i * size);
+  for (int i = 0; i < packs; i++) x[i] = b.template load<one>(own, i);
   const auto divide = [&] {
     if (t.unit) return;
 #pragma GCC unroll 8
     for (int i = 0; i < packs; i++) x[i] = divisor.divide(x[i]);
   };
+  [[maybe_unused]] const real_of<T> sign = t.conjugate ? -1 : 1;
   const auto entry = [&](std::int64_t k) {
-    return factor<T>(t.conjugate ? conj(a.values[k]) : a.values[k]);
+    T v = a.values[k];
+    if constexpr (is_complex<T>) v.im *= sign;
+    return factor<T>(v);
   };
   if (t.transposed) {
     divide();
     for (std::int64_t k = begin; k < end; k++) {
       const factor<T> v = entry(k);
-      const std::int64_t row = a.columns[k] - a.base;
+      T* const other = b.at(a.columns[k] - a.base, column);
 #pragma GCC unroll 8
       for (int i = 0; i < packs; i++)
-        b.template store<one>(row, column + i * size,
-                              b.template load<one>(row, column + i * size) - v * x[i]);
+        b.template store<one>(other, i, b.template load<one>(other, i) - v * x[i]);
     }
   } else {
     for (std::int64_t k = begin; k < end; k++) {
       const factor<T> v = entry(k);
-      const std::int64_t row = a.columns[k] - a.base;
+      T* const other = b.at(a.columns[k] - a.base, column);
 #pragma GCC unroll 8
-      for (int i = 0; i < packs; i++) x[i] -= v * b.template load<one>(row, column + i * size);
+      for (int i = 0; i < packs; i++) x[i] -= v * b.template load<one>(other, i);
     }
     divide();
   }
 #pragma GCC unroll 8
-  for (int i = 0; i < packs; i++) b.template store<one>(r, column + i * size, x[i]);
+  for (int i = 0; i < packs; i++) b.template store<one>(own, i, x[i]);
 }
 
 // op(A)*X = B for the columns from first on, `last` excluded.
 template <bool RowsContiguous, class T, class I>
 void solve(csr_rows<T, I> a, std::int64_t n, triangle t, std::int64_t first, std::int64_t last,
            panel<T, RowsContiguous> b) {
-  sweep(a, n, t, [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor) {
-    const pivot<T> d(t.conjugate ? conj(divisor) : divisor);
-    for_columns<T>(first, last, [&](std::int64_t column, auto packs) {
-      solve_part<packs>(a, begin, end, t, d, b, r, column);
+  const auto pivot_of = [&](T divisor) { return pivot<T>(t.conjugate ? conj(divisor) : divisor); };
+  if constexpr (RowsContiguous)
+    sweep(a, n, t, [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor) {
+      const pivot<T> d = pivot_of(divisor);
+      for_columns<T>(first, last, [&](std::int64_t column, auto packs) {
+        solve_part<packs>(a, begin, end, t, d, b, r, column);
+      });
     });
-  });
+  else
+    // Columns that lie apart are solved one stretch after the other, so that they stay in the
+    // cache.
+    for_columns<T>(first, last, [&](std::int64_t column, auto packs) {
+      if constexpr (packs == 0)
+        solve(a, n, t, b.at(0, column));
+      else
+        sweep(a, n, t, [&](std::int64_t r, std::int64_t begin, std::int64_t end, T divisor) {
+          solve_part<packs>(a, begin, end, t, pivot_of(divisor), b, r, column);
+        });
+    });
 }
 
 // The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
@@ -116,7 +130,8 @@ void solve_diagonal(csr_rows<T, I> a, std::int64_t n, bool conjugate, T alpha, s
     const factor<T> f(quotient);
     for_columns<T, 1>(first, last, [&](std::int64_t column, auto packs) {
       constexpr bool one = packs == 0;
-      b.template store<one>(r, column, f * b.template load<one>(r, column));
+      T* const own = b.at(r, column);
+      b.template store<one>(own, 0, f * b.template load<one>(own, 0));
     });
   }
 }

@@ -1,0 +1,111 @@
+// Matrices with 27 entries in a row. With 700 rows they lie in the cache, where `share` compares
+// the entries a second with those of a plain compiled loop for A*x. With 300,000 rows they lie in
+// memory.
+#include "support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::bench;
+using i64 = std::int64_t;
+
+constexpr i64 row_length = 27, sides = 50;
+
+// A band around the diagonal, or what of it lies below, the diagonal last.
+template <class T, class I>
+struct band {
+  i64 rows;
+  std::vector<T> values;
+  std::vector<I> columns, begin, end;
+
+  band(i64 rows, bool lower) : rows(rows) {
+    for (i64 r = 0; r < rows; r++) {
+      begin.push_back(I(values.size()));
+      for (i64 c = r - row_length / (lower ? 1 : 2); c <= r + (lower ? 0 : row_length / 2); c++)
+        if (c >= 0 && c < rows)
+          columns.push_back(I(c)), values.push_back(T(real_of<T>(c == r ? 2 : 0.01)));
+      end.push_back(I(values.size()));
+    }
+  }
+};
+
+template <class T, class I>
+double plain_loop() {
+  static const band<T, I> a(700, false);
+  static const std::vector<T> x(700, T(1));
+  static std::vector<T> y(700);
+  constexpr int rounds = 20;
+  const double time = seconds([&] {
+    for (int round = 0; round < rounds; round++) {
+      for (i64 r = 0; r < a.rows; r++) {
+        T sum = 0;
+        for (i64 k = a.begin[r]; k < a.end[r]; k++) sum += a.values[k] * x[a.columns[k]];
+        y[r] = sum;
+      }
+      benchmark::ClobberMemory();
+    }
+  });
+  return rounds * double(a.values.size()) / time;
+}
+
+// call(kernel, matrix, x, y): y has a column for each right-hand side.
+template <class T, class I, class Kernel, class Call>
+void measure(const std::string& name, Kernel* kernel, bool lower, i64 columns, Call call) {
+  for (const i64 rows : {700, 300000}) {
+    if (columns > 1 && rows > 700) continue;
+    const auto run_one = [=](benchmark::State& state) {
+      const band<T, I> a(rows, lower);
+      const std::vector<T> x(std::size_t(rows), T(1));
+      std::vector<T> y(std::size_t(rows * columns), T(1));
+      const double entries = double(a.values.size()), vectors = 2 * sizeof(I) + 3 * sizeof(T);
+      const auto work = [&] { call(kernel, a, x.data(), y.data()); };
+      if (rows > 700)
+        run_bytes(state, entries * (sizeof(T) + sizeof(I)) + double(rows) * vectors, work);
+      else
+        run(state, "entry/s", entries * double(columns), &plain_loop<T, I>, work);
+    };
+    benchmark::RegisterBenchmark((name + "/" + std::to_string(rows)).c_str(), run_one);
+  }
+}
+
+template <class T, class I>
+void measure_all(const std::string& prefix) {
+  const auto product = [](auto kernel, const band<T, I>& a, const T* x, T* y) {
+    const I first = 1, last = I(a.rows);
+    const T alpha = 1, beta = 0;
+    kernel(&first, &last, nullptr, &last, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
+           a.end.data(), x, y, &beta);
+  };
+  const auto solve = [](auto kernel, const band<T, I>& a, const T*, T* y) {
+    const I n = I(a.rows);
+    kernel(&n, nullptr, a.values.data(), a.columns.data(), a.begin.data(), a.end.data(), y);
+  };
+  const auto solve_many = [](auto kernel, const band<T, I>& a, const T*, T* b) {
+    const I first = 1, last = sides, n = I(a.rows), shift = 0;
+    kernel(&first, &last, &n, nullptr, nullptr, a.values.data(), a.columns.data(), a.begin.data(),
+           a.end.data(), b, &last, &shift);
+  };
+  using Product = void(const I*, const I*, const void*, const I*, const T*, const T*, const I*,
+                       const I*, const I*, const T*, T*, const T*);
+  using Solve = void(const I*, const void*, const T*, const I*, const I*, const I*, T*);
+  using SolveMany = void(const I*, const I*, const I*, const void*, const void*, const T*, const I*,
+                         const I*, const I*, T*, const I*, const I*);
+  for (const char* word : {"0ng__c", "0tg__c", "0ntlnc", "0nslnc"}) {
+    const std::string name = prefix + "csr" + word + "__mvout_par";
+    measure<T, I>(name, entry<Product>(name), std::string(word) == "0nslnc", 1, product);
+  }
+  const std::string one = prefix + "csr0ntlnc__svout_seq", many = prefix + "csr0ntlnc__smout_par";
+  measure<T, I>(one, entry<Solve>(one), true, 1, solve);
+  measure<T, I>(many, entry<SolveMany>(many), true, sides, solve_many);
+}
+
+const bool registered = [] {
+  measure_all<double, std::int64_t>("qvx_spblas_tq9_d");
+  measure_all<double, std::int32_t>("qvx_spblas_lp64_tq9_d");
+  measure_all<float, std::int64_t>("qvx_spblas_tq9_s");
+  measure_all<cfloat, std::int64_t>("qvx_spblas_tq9_c");
+  measure_all<cdouble, std::int64_t>("qvx_spblas_tq9_z");
+  return true;
+}();
+
+}  // namespace
