@@ -24,8 +24,13 @@ struct row_sum<complex<R>> {
 
   template <class... Mask>
   void add(pack<T> v, pack<T> x, Mask... mask) {
-    by_re.add(v, _mm_moveldup_ps(x), mask...);
-    by_im.add(v, _mm_movehdup_ps(x), mask...);
+    if constexpr (sizeof(T) == 16) {
+      by_re.add(v, pack<T>{x[0], x[0]}, mask...);
+      by_im.add(v, pack<T>{x[1], x[1]}, mask...);
+    } else {
+      by_re.add(v, _mm_moveldup_ps(x), mask...);
+      by_im.add(v, _mm_movehdup_ps(x), mask...);
+    }
   }
   void add_one(const T* v, const T* x) {
     if constexpr (sizeof(T) == 16) {
