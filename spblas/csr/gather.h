@@ -1,47 +1,10 @@
 // Products that gather: every row's sum goes into its own element of y.
 #pragma once
 
+#include "spblas/row_sum.h"
 #include "spblas/rows.h"
 
 namespace qvx::spblas::csr {
-
-// A row's products v*x in the lanes of a register. Complex ones are summed as v*x.re and v*x.im;
-// they are crossed at the end, where the conjugation of v costs nothing.
-template <class T>
-struct row_sum {
-  pack<T> products{};
-
-  void add(pack<T> v, pack<T> x) { products += v * x; }
-  void add(pack<T> v, pack<T> x, __m128i mask) { products += pack<T>(__m128i(v * x) & mask); }
-  void add_one(const T* v, const T* x) { add(load_one(v), load_one(x)); }
-  void operator+=(row_sum other) { products += other.products; }
-};
-
-template <class R>
-struct row_sum<complex<R>> {
-  using T = complex<R>;
-  row_sum<R> by_re, by_im;
-
-  template <class... Mask>
-  void add(pack<T> v, pack<T> x, Mask... mask) {
-    if constexpr (sizeof(T) == 16) {
-      by_re.add(v, pack<T>{x[0], x[0]}, mask...);
-      by_im.add(v, pack<T>{x[1], x[1]}, mask...);
-    } else {
-      by_re.add(v, _mm_moveldup_ps(x), mask...);
-      by_im.add(v, _mm_movehdup_ps(x), mask...);
-    }
-  }
-  void add_one(const T* v, const T* x) {
-    if constexpr (sizeof(T) == 16) {
-      by_re.add(load(v), _mm_loaddup_pd(&x->re));
-      by_im.add(load(v), _mm_loaddup_pd(&x->im));
-    } else {
-      add(load_one(v), load_one(x));
-    }
-  }
-  void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
-};
 
 // The entries from begin to end, as far as they count.
 template <part Part, class T, class I>
@@ -78,34 +41,6 @@ template <part Part, class T, class I>
     // is hard to predict is left in a row.
     add(last_pack, all_but_first<T>((begin - end) & (size - 1)));
     return sum;
-  }
-}
-
-// The lanes added up, for as many rows as a pack has elements.
-template <class T>
-pack<T> across(pack<T> a, pack<T> b, pack<T> c = pack<T>(), pack<T> d = pack<T>()) {
-  const auto halves = [](pack<T> a, pack<T> b) {
-    return pack<T>(_mm_unpacklo_pd(__m128d(a), __m128d(b))) +
-           pack<T>(_mm_unpackhi_pd(__m128d(a), __m128d(b)));
-  };
-  if constexpr (sizeof(T) == 16)
-    return a;
-  else if constexpr (sizeof(T) == 8)
-    return halves(a, b);
-  else
-    return halves(_mm_unpacklo_ps(a, b) + _mm_unpackhi_ps(a, b),
-                  _mm_unpacklo_ps(c, d) + _mm_unpackhi_ps(c, d));
-}
-
-template <class T>
-pack<T> total(bool conjugate, row_sum<T> a, row_sum<T> b = {}, row_sum<T> c = {},
-              row_sum<T> d = {}) {
-  if constexpr (is_complex<T>) {
-    const pack<T> re = across<T>(a.by_re.products, b.by_re.products);
-    const pack<T> im = exchanged<T>(across<T>(a.by_im.products, b.by_im.products));
-    return conjugate ? re * repeated<T>(1, -1) + im : re + im * repeated<T>(-1, 1);
-  } else {
-    return across<T>(a.products, b.products, c.products, d.products);
   }
 }
 
