@@ -24,13 +24,13 @@ void scale(index n, T beta, strided<T> y) {
 
 // Calls work<columns>(j), N columns at a time, then half as many and so on.
 template <int N, class Work>
-void for_columns(index first, index last, Work&& work) {
+[[gnu::always_inline]] inline void for_columns(index first, index last, Work&& work) {
   for (; first + N <= last; first += N) work.template operator()<N>(first);
   if constexpr (N > 1) for_columns<N / 2>(first, last, work);
 }
 
 template <class Matrix, class Work>
-void for_columns(const Matrix& a, index n, Work&& work) {
+[[gnu::always_inline]] inline void for_columns(const Matrix& a, index n, Work&& work) {
   if constexpr (!is_band<Matrix>)
     for_columns<8>(0, n, work);
   else if (has_groups<4>(a))
@@ -46,7 +46,7 @@ void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T
       [&](auto y) {
         for_columns(a, n, [&]<int N>(index j) {
           T t[N];
-          for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
+          for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
           add_product(a, j, 0, m, t, y);
         });
       },
@@ -62,7 +62,7 @@ void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool con
         for_columns(a, n, [&]<int N>(index j) {
           T s[N];
           dot_product(a, j, 0, m, x, conjugate, s);
-          for (int c = 0; c < N; c++) y[j + c] += alpha * s[c];
+          for (int c = 0; c < N; c++) y.from(j)[c] += alpha * s[c];
         });
       },
       x);
@@ -113,9 +113,9 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
       [&](auto y, auto x) {
         for_columns<4>(0, *n, [&]<int N>(index j) {
           T t[N], s[N];
-          for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
+          for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
           add_and_dot_product(matrix, j, 0, *m, t, y, x, true, s);
-          for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
+          for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
         });
       },
       vector_of(y1, *m, *incy1), vector_of(x2, *m, *incx2));

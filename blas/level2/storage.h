@@ -16,6 +16,7 @@ struct full {
   index ld;
 
   T* column(index j) const { return a + j * ld; }
+  index distance(index) const { return ld; }
 };
 
 // One triangle of order n, its columns one after the other.
@@ -26,6 +27,7 @@ struct packed {
   bool upper;
 
   T* column(index j) const { return a + (upper ? j * (j + 1) / 2 : j * (2 * n - j - 1) / 2); }
+  index distance(index j) const { return upper ? j + 1 : n - j - 1; }
 };
 
 // The diagonals from `above` over the main one to `below` under it.
@@ -35,6 +37,7 @@ struct band {
   index ld, below, above;
 
   T* column(index j) const { return a + above + j * (ld - 1); }
+  index distance(index) const { return ld - 1; }
 };
 
 template <class Matrix>
@@ -51,11 +54,15 @@ bool has_groups(const Matrix& a) {
     return true;
 }
 
+// The columns j..j+N from a row on.
 template <int N, class Matrix>
-auto group(const Matrix& a, index j, index row) {
-  using T = std::remove_pointer_t<decltype(a.column(j))>;
-  columns<N, contiguous<T>> result;
-  for (int c = 0; c < N; c++) result.column[c].start = a.column(j + c) + row;
+[[gnu::always_inline]] inline auto group(const Matrix& a, index j, index row) {
+  auto start = a.column(j) + row;
+  columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
+  for (int c = 0; c < N; c++) {
+    result.column[c].start = start;
+    start += a.distance(j + c);
+  }
   return result;
 }
 
@@ -129,7 +136,7 @@ void add_and_dot_product(const Matrix& a, index j, index from, index to, const T
 // Calls work<N>(j) for the columns first..last of a triangle, in groups of four; what is left over
 // are the shortest columns, one at a time.
 template <class Matrix, class Work>
-void for_groups(const Matrix& a, bool upper, bool ascending, index first, index last, Work&& work) {
+[[gnu::always_inline]] inline void for_groups(const Matrix& a, bool upper, bool ascending, index first, index last, Work&& work) {
   const index singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
   const index begin = upper ? first + singles : first, end = upper ? last : last - singles;
   const auto one_by_one = [&] {

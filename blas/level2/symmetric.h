@@ -33,14 +33,14 @@ void add_symmetric_product(bool upper, index n, index first, index last, T alpha
       [&](auto x, auto y) {
         for_groups(a, upper, true, first, last, [&]<int N>(index j) {
           T t[N], s[N], block[N];
-          for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
+          for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
           add_and_dot_product(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, Hermitian, s);
-          for (int c = 0; c < N; c++) block[c] = y[j + c] + alpha * s[c];
+          for (int c = 0; c < N; c++) block[c] = y.from(j)[c] + alpha * s[c];
           if (upper)
             add_diagonal_block<Hermitian, true>(group<N>(a, j, j), t, block);
           else
             add_diagonal_block<Hermitian, false>(group<N>(a, j, j), t, block);
-          for (int c = 0; c < N; c++) y[j + c] = block[c];
+          for (int c = 0; c < N; c++) y.from(j)[c] = block[c];
         });
       },
       from, to);

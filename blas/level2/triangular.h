@@ -64,7 +64,7 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
           const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
           const auto block = group<N>(a, j, j);
           T own[N], other[N];
-          for (int c = 0; c < N; c++) own[c] = x[j + c];
+          for (int c = 0; c < N; c++) own[c] = x.from(j)[c];
           if (form.transposed) {
             dot_product(a, j, first, last, x, form.conjugate, other);
             if constexpr (Solve)
@@ -86,7 +86,7 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
               add_product(a, j, first, last, other, x);
             }
           }
-          for (int c = 0; c < N; c++) x[j + c] = own[c];
+          for (int c = 0; c < N; c++) x.from(j)[c] = own[c];
         });
       },
       vector);
