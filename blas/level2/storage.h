@@ -136,7 +136,8 @@ void add_and_dot_product(const Matrix& a, index j, index from, index to, const T
 // Calls work<N>(j) for the columns first..last of a triangle, in groups of four; what is left over
 // are the shortest columns, one at a time.
 template <class Matrix, class Work>
-[[gnu::always_inline]] inline void for_groups(const Matrix& a, bool upper, bool ascending, index first, index last, Work&& work) {
+[[gnu::always_inline]] inline void for_groups(const Matrix& a, bool upper, bool ascending,
+                                              index first, index last, Work&& work) {
   const index singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
   const index begin = upper ? first + singles : first, end = upper ? last : last - singles;
   const auto one_by_one = [&] {

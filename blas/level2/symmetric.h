@@ -40,7 +40,7 @@ void add_symmetric_product(bool upper, index n, index first, index last, T alpha
             add_diagonal_block<Hermitian, true>(group<N>(a, j, j), t, block);
           else
             add_diagonal_block<Hermitian, false>(group<N>(a, j, j), t, block);
-          for (int c = 0; c < N; c++) y.from(j)[c] = block[c];
+          assign(y.from(j), block);
         });
       },
       from, to);

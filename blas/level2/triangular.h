@@ -40,16 +40,18 @@ template <bool Solve, bool Transposed, bool Lower, int N, class T>
     const T value = Transposed ? a.column[row][column] : a.column[column][row];
     return conjugate ? conj(value) : value;
   };
-  // A solve starts at the corner of the triangle, a product ends there.
-  constexpr bool ascending = Lower == Solve;
+  // A solve needs the elements before its own, newest last; a product needs those after it.
+  const auto place = [](int k) { return Lower == Solve ? k : N - 1 - k; };
 #pragma GCC unroll 4
   for (int k = 0; k < N; k++) {
-    const int row = ascending ? k : N - 1 - k;
+    const int row = place(k);
     T value = x[row];
     if (!Solve && !unit) value = element(row, row) * value;
 #pragma GCC unroll 4
-    for (int c = Lower ? 0 : row + 1; c < (Lower ? row : N); c++)
-      value += element(row, c) * (Solve ? -x[c] : x[c]);
+    for (int other = Solve ? 0 : k + 1; other < (Solve ? k : N); other++) {
+      const T term = element(row, place(other)) * x[place(other)];
+      value = Solve ? value - term : value + term;
+    }
     if (Solve && !unit) value = quotient(value, element(row, row));
     x[row] = value;
   }
@@ -86,7 +88,7 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
               add_product(a, j, first, last, other, x);
             }
           }
-          for (int c = 0; c < N; c++) x.from(j)[c] = own[c];
+          assign(x.from(j), own);
         });
       },
       vector);

@@ -5,6 +5,7 @@
 
 #include <immintrin.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <type_traits>
 
@@ -130,6 +131,23 @@ struct strided {
       for (int k = 1; k < Count; k++) (*this)[i + k] = values[k];
   }
 };
+
+// Stores N elements in whole packs: a load of a pack needn't wait for its parts then.
+template <int N, class Vector, class T>
+[[gnu::always_inline]] inline void assign(Vector vector, const T (&values)[N]) {
+  constexpr int W = std::min(N, width<T>);
+  for (int c = 0; c < N; c += W) {
+    pack<T> joined = {};
+    for (int k = 0; k < W; k++)
+      if constexpr (is_complex<T>) {
+        joined[2 * k] = values[c + k].re;
+        joined[2 * k + 1] = values[c + k].im;
+      } else {
+        joined[k] = values[c + k];
+      }
+    vector.template store<W>(c, joined);
+  }
+}
 
 // The first element of a vector that is handed over with the address of its lowest one.
 template <class T>
