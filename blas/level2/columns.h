@@ -1,7 +1,8 @@
-// The three loops behind all matrix-vector kernels. They go down the rows of N columns at once:
+// The loops behind all matrix-vector kernels. They go down the rows of N columns at once:
 //   add_columns       y(i) += a(i, 0) * t(0) + ... + a(i, N-1) * t(N-1)
 //   dot_columns       s(c)  = sum over i of a(i, c) * x(i)
 //   add_dot_columns   both, with one look at the matrix
+//   update_columns    a(i, c) += x(i, 0) * t(c, 0) + ... for M vectors x
 //
 // An element of y gets its terms in the order of the columns, and a sum has one accumulator for
 // each place in a pack, whatever N, the strides and the addresses are. So results don't depend on
@@ -118,9 +119,10 @@ inline void finish(const dot_sum<float> (&sums)[N], bool, float* s) {
     const auto a = sums[c % N].sum, b = sums[(c + 1) % N].sum;
     return interleave_low<4>(a, b) + interleave_high<4>(a, b);
   };
-  for (int c = 0; c < N; c += 4) {
+  constexpr int count = std::min(N, 4);
+  for (int c = 0; c < N; c += count) {
     const auto a = halves(c), b = halves(c + 2);
-    store < N<4 ? N : 4>(s + c, interleave_low<8>(a, b) + interleave_high<8>(a, b));
+    store<count>(s + c, interleave_low<8>(a, b) + interleave_high<8>(a, b));
   }
 }
 
@@ -199,6 +201,28 @@ template <int N, class T, class Column, class Source, class Target>
         y.template store<Count>(i, sum.end(y.template load<Count>(i)));
       });
   finish(sums, conjugate, s);
+}
+
+// One pack of a column.
+template <int Count, int M, class T>
+[[gnu::always_inline]] inline void update(T* a, const pack<T> (&x)[M], const factor<T> (&t)[M]) {
+  combination<T> sum;
+  sum.begin(load<Count>(a), x[0], t[0]);
+  for (int v = 1; v < M; v++) sum.add(x[v], t[v]);
+  store<Count>(a, sum.end(load<Count>(a)));
+}
+
+template <int N, int M, class T, class Vector>
+[[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
+                                                  columns<M, Vector> x,
+                                                  const factor<T> (&t)[N][M]) {
+  for_rows<1, T>(
+      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        pack<T> values[M];
+        for (int v = 0; v < M; v++) values[v] = x.column[v].template load<Count>(i);
+#pragma GCC unroll 4
+        for (int c = 0; c < N; c++) update<Count>(a.column[c].start + i, values, t[c]);
+      });
 }
 
 }  // namespace qvx::level2

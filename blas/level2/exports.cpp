@@ -2,6 +2,7 @@
 #include "blas/level2/real_by_complex.h"
 #include "blas/level2/symmetric.h"
 #include "blas/level2/triangular.h"
+#include "blas/level2/updates.h"
 #include "qvx/export.h"
 
 using namespace qvx;

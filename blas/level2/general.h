@@ -1,4 +1,4 @@
-// Products with general and band matrices, and rank-1 updates.
+// Products with general and band matrices.
 //
 // All arguments arrive by address. With beta = 0 the old y isn't read; with alpha = 0 neither is A.
 #pragma once
@@ -119,24 +119,6 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
         });
       },
       vector_of(y1, *m, *incy1), vector_of(x2, *m, *incx2));
-}
-
-// A := alpha * x * y' + A, y conjugated or not. A column with y(j) = 0 is left alone, whatever x
-// holds, unless `all_columns` is set.
-template <class T, bool Conjugate = false, bool all_columns = false>
-void ger(const index* m, const index* n, const T* alpha, const T* x, const index* incx, const T* y,
-         const index* incy, T* a, const index* lda) {
-  if (*m <= 0 || *n <= 0 || *alpha == T(0)) return;
-  const auto factors = vector_of(y, *n, *incy);
-  with_vectors(
-      [&](auto x) {
-        for (index j = 0; j < *n; j++) {
-          if (!all_columns && factors[j] == T(0)) continue;
-          const T t[] = {*alpha * conj<Conjugate>(factors[j])};
-          add_columns(*m, columns<1, decltype(x)>{x}, t, contiguous<T>{a + j * *lda});
-        }
-      },
-      vector_of(x, *m, *incx));
 }
 
 }  // namespace qvx::level2

@@ -133,6 +133,14 @@ void add_and_dot_product(const Matrix& a, index j, index from, index to, const T
       });
 }
 
+// A panel: the k columns of a triangle that reach all rows, the last of an upper or the first of a
+// lower one.
+struct panel {
+  index first, last;
+
+  panel(bool upper, index n, index k) : first(upper ? n - k : 0), last(upper ? n : k) {}
+};
+
 // Calls work<N>(j) for the columns first..last of a triangle, in groups of four; what is left over
 // are the shortest columns, one at a time.
 template <class Matrix, class Work>

@@ -1,0 +1,222 @@
+// Rank-1, rank-2 and rank-2k updates: of general matrices, and of one stored triangle of symmetric
+// and Hermitian ones.
+//
+// A column whose own elements of the vectors are zero keeps its values, whatever the vectors hold
+// elsewhere. The diagonal of a Hermitian matrix comes out real.
+#pragma once
+
+#include "blas/level2/general.h"
+
+namespace qvx::level2 {
+
+// A := alpha * x * y' + A, y conjugated or not. With `AllColumns` those with y(j) = 0 are no
+// exception.
+template <class T, bool Conjugate = false, bool AllColumns = false>
+void ger(const index* m, const index* n, const T* alpha, const T* x, const index* incx, const T* y,
+         const index* incy, T* a, const index* lda) {
+  if (*m <= 0 || *n <= 0 || *alpha == T(0)) return;
+  const auto factors = vector_of(y, *n, *incy);
+  const full<T> matrix{a, *lda};
+  with_vectors(
+      [&](auto x) {
+        const auto update = [&]<int N>(index j) {
+          factor<T> t[N][1];
+          for (int c = 0; c < N; c++) t[c][0] = *alpha * conj<Conjugate>(factors.from(j)[c]);
+          update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
+        };
+        const auto skipped = [&](index j) { return !AllColumns && factors[j] == T(0); };
+        for_columns<4>(0, *n, [&]<int N>(index j) {
+          int zeros = 0;
+          for (int c = 0; c < N; c++) zeros += skipped(j + c);
+          if (zeros == 0) return update.template operator()<N>(j);
+          for (int c = 0; c < N; c++)
+            if (!skipped(j + c)) update.template operator()<1>(j + c);
+        });
+      },
+      vector_of(x, *m, *incx));
+}
+
+// Adds M vectors, each times its factor t(c), to the columns j..j+N of a triangle.
+template <bool Hermitian, int N, int M, class T, class Matrix, class Vector>
+[[gnu::always_inline]] inline void update_group(bool upper, index n, const Matrix& a, index j,
+                                                columns<M, Vector> x, const T (&t)[N][M]) {
+  factor<T> factors[N][M];
+  for (int c = 0; c < N; c++)
+    for (int v = 0; v < M; v++) factors[c][v] = t[c][v];
+  const auto from = [&](index row) {
+    auto result = x;
+    for (Vector& vector : result.column) vector = vector.from(row);
+    return result;
+  };
+  const index first = upper ? 0 : j + N, last = upper ? j : n;
+  update_columns(last - first, group<N>(a, j, first), from(first), factors);
+
+  const auto block = group<N>(a, j, j);
+  const auto own = from(j);
+#pragma GCC unroll 4
+  for (int row = 0; row < N; row++) {
+    pack<T> values[M];
+    for (int v = 0; v < M; v++) values[v] = own.column[v].template load<1>(row);
+#pragma GCC unroll 4
+    for (int c = 0; c < N; c++)
+      if (c == row || (row < c) == upper) update<1>(&block.column[c][row], values, factors[c]);
+    if constexpr (Hermitian) block.column[row][row].im = 0;
+  }
+}
+
+// Updates the columns first..last of a triangle with M vectors; factors(j, t) gives column j's.
+template <bool Hermitian, bool AllColumns, int M, class T, class Matrix, class Vector,
+          class Factors>
+[[gnu::always_inline]] inline void update_triangle(bool upper, index n, index first, index last,
+                                                   const Matrix& a, columns<M, Vector> x,
+                                                   Factors&& factors) {
+  const auto update = [&]<int N>(index j) {
+    T t[N][M];
+    for (int c = 0; c < N; c++) factors(j + c, t[c]);
+    update_group<Hermitian>(upper, n, a, j, x, t);
+  };
+  const auto skipped = [&](index j) {
+    return !AllColumns && std::all_of(x.column, x.column + M, [&](auto v) { return v[j] == T(0); });
+  };
+  for_groups(a, upper, true, first, last, [&]<int N>(index j) {
+    int zeros = 0;
+    for (int c = 0; c < N; c++) zeros += skipped(j + c);
+    if (zeros == 0) return update.template operator()<N>(j);
+    for (index k = j; k < j + N; k++)
+      if (!skipped(k))
+        update.template operator()<1>(k);
+      else if constexpr (Hermitian)
+        a.column(k)[k].im = 0;
+  });
+}
+
+// A := alpha * x * x' + A in the columns first..last
+template <bool Hermitian, class Factor, class T, class Matrix>
+void rank_1_update(bool upper, index n, index first, index last, Factor alpha, const Matrix& a,
+                   strided<const T> vector) {
+  if (n <= 0 || alpha == Factor(0)) return;
+  with_vectors(
+      [&](auto x) {
+        update_triangle<Hermitian, false, 1, T>(
+            upper, n, first, last, a, columns<1, decltype(x)>{x},
+            [&](index j, T(&t)[1]) { t[0] = alpha * conj<Hermitian>(x[j]); });
+      },
+      vector);
+}
+
+// A := alpha * x * y' + alpha * y * x' + A, the second alpha conjugated in a Hermitian update
+template <bool Hermitian, bool AllColumns, class T, class Matrix>
+void rank_2_update(bool upper, index n, index first, index last, T alpha, const Matrix& a,
+                   strided<const T> from, strided<const T> with) {
+  with_vectors(
+      [&](auto x, auto y) {
+        update_triangle<Hermitian, AllColumns, 2, T>(
+            upper, n, first, last, a, columns<2, decltype(x)>{x, y}, [&](index j, T(&t)[2]) {
+              t[0] = alpha * conj<Hermitian>(y[j]);
+              t[1] = conj<Hermitian>(alpha * x[j]);
+            });
+      },
+      from, with);
+}
+
+template <class T>
+void syr(const char* uplo, const index* n, const real_of<T>* alpha, const T* x, const index* incx,
+         T* a, const index* lda) {
+  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda},
+                               vector_of(x, *n, *incx));
+}
+
+template <class T, bool Hermitian = is_complex<T>,
+          class Factor = std::conditional_t<Hermitian, real_of<T>, T>>
+void spr(const char* uplo, const index* n, const Factor* alpha, const T* x, const index* incx,
+         T* ap) {
+  const bool upper = is_letter(uplo, 'U');
+  rank_1_update<Hermitian>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
+                           vector_of(x, *n, *incx));
+}
+
+template <class T>
+void syr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
+          const T* y, const index* incy, T* a, const index* lda) {
+  if (*n <= 0 || *alpha == T(0)) return;
+  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda},
+                                      vector_of(x, *n, *incx), vector_of(y, *n, *incy));
+}
+
+template <class T>
+void spr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
+          const T* y, const index* incy, T* ap) {
+  if (*n <= 0 || *alpha == T(0)) return;
+  const bool upper = is_letter(uplo, 'U');
+  rank_2_update<is_complex<T>, false>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
+                                      vector_of(x, *n, *incx), vector_of(y, *n, *incy));
+}
+
+// A thread's slice of an update: n columns, which have `offset` more rows than their block on the
+// diagonal. `a` is the address of their first stored row: row 1 of an upper, the slice's own first
+// row of a lower triangle. The vectors have an element for each of the n + offset rows.
+template <class T>
+struct slice {
+  bool upper;
+  index rows, first, last;
+  full<T> matrix;
+
+  slice(const char* uplo, index n, index offset, T* a, index lda)
+      : upper(is_letter(uplo, 'U')),
+        rows(n + offset),
+        first(upper ? offset : 0),
+        last(first + n),
+        matrix{a - first * lda, lda} {}
+};
+
+template <class T>
+void syr_slice(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
+               T* a, const index* lda, const index* offset) {
+  const slice<T> s(uplo, *n, *offset, a, *lda);
+  rank_1_update<false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
+                       vector_of(x, s.rows, *incx));
+}
+
+template <class T>
+void syr2_slice(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
+                const T* y, const index* incy, T* a, const index* lda, const index* offset) {
+  if (*n <= 0 || *alpha == T(0)) return;
+  const slice<T> s(uplo, *n, *offset, a, *lda);
+  rank_2_update<false, false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
+                              vector_of(x, s.rows, *incx), vector_of(y, s.rows, *incy));
+}
+
+template <class T>
+void syr2_panel(const char* uplo, const index* n, const index* k, const T* alpha, const T* x,
+                const index*, const T* y, const index*, T* a, const index* lda) {
+  if (*n <= 0 || *k <= 0) return;
+  const bool upper = is_letter(uplo, 'U');
+  const panel wanted(upper, *n, *k);
+  rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha, full<T>{a, *lda},
+                                     strided<const T>{x, 1}, strided<const T>{y, 1});
+}
+
+// C := C - A * B' - B * A' in a panel of C, for A and B with k columns. The letter and the factors
+// in the argument list mean nothing.
+template <class T>
+void syr2k_panel(const char* uplo, const char*, const index* n, const index* k,
+                 const index* columns_of_c, const T*, const T* a, const index* lda, const T* b,
+                 const index* ldb, const T*, T* c, const index* ldc) {
+  if (*n <= 0 || *k <= 0 || *columns_of_c <= 0) return;
+  const bool upper = is_letter(uplo, 'U');
+  const panel wanted(upper, *n, *columns_of_c);
+  const full<T> matrix{c, *ldc};
+  for_groups(matrix, upper, true, wanted.first, wanted.last, [&]<int N>(index j) {
+    for (index l = 0; l < *k; l++) {
+      const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};
+      T t[N][2];
+      for (int p = 0; p < N; p++) {
+        t[p][0] = -conj(y[j + p]);
+        t[p][1] = -conj(x[j + p]);
+      }
+      update_group<false>(upper, *n, matrix, j, columns<2, contiguous<const T>>{x, y}, t);
+    }
+  });
+}
+
+}  // namespace qvx::level2
