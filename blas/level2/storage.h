@@ -76,7 +76,10 @@ template <int N, class Matrix, class Whole, class Single>
     const index last = std::clamp(j + a.below + 1, first, to);
     for (int c = 0; c < N - 1; c++)
       for (index i = std::max(from, j + c - a.above); i < first; i++) single(c, i);
-    if (first < last) whole(first, last);
+    if constexpr (N == 1)
+      for (index i = first; i < last; i++) single(0, i);
+    else if (first < last)
+      whole(first, last);
     for (int c = 1; c < N; c++)
       for (index i = last; i < std::min(to, j + c + a.below + 1); i++) single(c, i);
   } else {
