@@ -45,13 +45,13 @@ template <class T>
 struct factor {
   pack<T> value;
   factor() = default;
-  factor(T t) : value(all_places(t)) {}
+  factor(T t) : value(level1::broadcast<T>(t)) {}
 };
 template <class R>
 struct factor<complex<R>> {
   pack<R> re, im;
   factor() = default;
-  factor(complex<R> t) : re(all_places(t.re)), im(all_places(t.im)) {}
+  factor(complex<R> t) : re(level1::broadcast<R>(t.re)), im(level1::broadcast<R>(t.im)) {}
 };
 
 template <class T>
@@ -73,7 +73,7 @@ struct combination<complex<R>> {
     by_re += a * t.re;
     by_im += a * t.im;
   }
-  pack<R> end(pack<R> y) const { return y + subtract_add<R>(by_re, swap_parts<R>(by_im)); }
+  pack<R> end(pack<R> y) const { return y + subtract_add<R>(by_re, level1::swap_parts(by_im)); }
   void fence() { asm volatile("" : "+x"(by_re), "+x"(by_im)); }
 };
 
@@ -86,7 +86,7 @@ struct operand {
 template <class R>
 struct operand<complex<R>> {
   pack<R> value, swapped;
-  explicit operand(pack<R> x) : value(x), swapped(swap_parts<R>(x)) {}
+  explicit operand(pack<R> x) : value(x), swapped(level1::swap_parts(x)) {}
   operand(pack<R> first, pack<R> second) : value(first), swapped(second) {}
 };
 
@@ -128,40 +128,42 @@ inline void finish(const dot_sum<float> (&sums)[N], bool, float* s) {
 
 template <int N, class R>
 inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex<R>* s) {
-#pragma GCC unroll 8
-  for (int c = 0; c < N; c++) {
+  unroll<N>([&](auto c) __attribute__((always_inline)) {
     auto a = sums[c].sum, b = sums[c].swapped;
     if constexpr (sizeof(R) == 4) a = b = interleave_low<4>(a, b) + interleave_high<4>(a, b);
     const auto of_re = interleave_low<8>(a, b), of_im = interleave_high<8>(a, b);
     store<1>(s + c, subtract_add<R>(of_re, conjugate ? -of_im : of_im));
-  }
+  });
+}
+
+template <int N, class T>
+[[gnu::always_inline]] inline void set_factors(factor<T> (&factors)[N], const T (&t)[N]) {
+  unroll<N>([&](auto c) __attribute__((always_inline)) { factors[c] = t[c]; });
 }
 
 template <int N, class T, class Column, class Target>
 [[gnu::always_inline]] inline void add_columns(index rows, columns<N, Column> a, const T (&t)[N],
                                                Target y) {
   factor<T> factors[N];
-  for (int c = 0; c < N; c++) factors[c] = t[c];
+  set_factors(factors, t);
   // Several packs take turns, so that an addition needn't wait for the one before.
   for_rows<is_complex<T> ? 2 : 4, T>(
       rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
         combination<T> sums[Packs];
-#pragma GCC unroll 8
-        for (int c = 0; c < N; c++) {
-          for (int p = 0; p < Packs; p++) {
-            const auto row = i + p * Count;
-            const auto value = a.column[c].template load<Count>(row);
-            if (c == 0)
-              sums[p].begin(y.template load<Count>(row), value, factors[c]);
+        unroll<N>([&](auto c) __attribute__((always_inline)) {
+          unroll<Packs>([&](auto p) __attribute__((always_inline)) {
+            const auto value = a.column[c].template load<Count>(i + p * Count);
+            if constexpr (c == 0)
+              sums[p].begin(y.template load<Count>(i + p * Count), value, factors[c]);
             else
               sums[p].add(value, factors[c]);
-          }
-          for (auto& sum : sums) sum.fence();
-        }
-        for (int p = 0; p < Packs; p++) {
-          const auto row = i + p * Count;
+          });
+          unroll<Packs>([&](auto p) __attribute__((always_inline)) { sums[p].fence(); });
+        });
+        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
+          const index row = i + p * Count;
           y.template store<Count>(row, sums[p].end(y.template load<Count>(row)));
-        }
+        });
       });
 }
 
@@ -172,8 +174,9 @@ template <int N, class T, class Column, class Source>
   for_rows<1, T>(
       rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         const operand<T> value(x.template load<Count>(i));
-#pragma GCC unroll 8
-        for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), value);
+        unroll<N>([&](auto c) __attribute__((always_inline)) {
+          sums[c].add(a.column[c].template load<Count>(i), value);
+        });
       });
   finish(sums, conjugate, s);
 }
@@ -183,21 +186,20 @@ template <int N, class T, class Column, class Source, class Target>
                                                    const T (&t)[N], Target y, Source x,
                                                    bool conjugate, T (&s)[N]) {
   factor<T> factors[N];
-  for (int c = 0; c < N; c++) factors[c] = t[c];
+  set_factors(factors, t);
   dot_sum<T> sums[N];
   for_rows<1, T>(
       rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         const operand<T> other(x.template load<Count>(i));
         combination<T> sum;
-#pragma GCC unroll 8
-        for (int c = 0; c < N; c++) {
+        unroll<N>([&](auto c) __attribute__((always_inline)) {
           const auto value = a.column[c].template load<Count>(i);
-          if (c == 0)
+          if constexpr (c == 0)
             sum.begin(y.template load<Count>(i), value, factors[c]);
           else
             sum.add(value, factors[c]);
           sums[c].add(value, other);
-        }
+        });
         y.template store<Count>(i, sum.end(y.template load<Count>(i)));
       });
   finish(sums, conjugate, s);
@@ -208,10 +210,11 @@ template <int Count, int M, class T>
 [[gnu::always_inline]] inline void update(T* a, const pack<T> (&x)[M], const factor<T> (&t)[M]) {
   combination<T> sum;
   sum.begin(load<Count>(a), x[0], t[0]);
-  for (int v = 1; v < M; v++) sum.add(x[v], t[v]);
+  if constexpr (M == 2) sum.add(x[1], t[1]);
   store<Count>(a, sum.end(load<Count>(a)));
 }
 
+// M is 1 or 2.
 template <int N, int M, class T, class Vector>
 [[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
                                                   columns<M, Vector> x,
@@ -219,9 +222,12 @@ template <int N, int M, class T, class Vector>
   for_rows<1, T>(
       rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         pack<T> values[M];
-        for (int v = 0; v < M; v++) values[v] = x.column[v].template load<Count>(i);
-#pragma GCC unroll 4
-        for (int c = 0; c < N; c++) update<Count>(a.column[c].start + i, values, t[c]);
+        unroll<M>([&](auto v) __attribute__((always_inline)) {
+          values[v] = x.column[v].template load<Count>(i);
+        });
+        unroll<N>([&](auto c) __attribute__((always_inline)) {
+          update<Count>(a.column[c].start + i, values, t[c]);
+        });
       });
 }
 

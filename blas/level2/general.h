@@ -44,11 +44,12 @@ template <class T, class Matrix, class Source>
 void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T> y) {
   with_vectors(
       [&](auto y) {
-        for_columns(a, n, [&]<int N>(index j) {
-          T t[N];
-          for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
-          add_product(a, j, 0, m, t, y);
-        });
+        for_columns(
+            a, n, [&]<int N>(index j) __attribute__((always_inline)) {
+              T t[N];
+              for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
+              add_product(a, j, 0, m, t, y);
+            });
       },
       y);
 }
@@ -59,11 +60,12 @@ void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool con
                             strided<const T> x, strided<T> y) {
   with_vectors(
       [&](auto x) {
-        for_columns(a, n, [&]<int N>(index j) {
-          T s[N];
-          dot_product(a, j, 0, m, x, conjugate, s);
-          for (int c = 0; c < N; c++) y.from(j)[c] += alpha * s[c];
-        });
+        for_columns(
+            a, n, [&]<int N>(index j) __attribute__((always_inline)) {
+              T s[N];
+              dot_product(a, j, 0, m, x, conjugate, s);
+              for (int c = 0; c < N; c++) y.from(j)[c] += alpha * s[c];
+            });
       },
       x);
 }
@@ -111,12 +113,13 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
   const full<const T> matrix{a, *lda};
   with_vectors(
       [&](auto y, auto x) {
-        for_columns<4>(0, *n, [&]<int N>(index j) {
-          T t[N], s[N];
-          for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
-          add_and_dot_product(matrix, j, 0, *m, t, y, x, true, s);
-          for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
-        });
+        for_columns<4>(
+            0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
+              T t[N], s[N];
+              for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
+              add_and_dot_product(matrix, j, 0, *m, t, y, x, true, s);
+              for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
+            });
       },
       vector_of(y1, *m, *incy1), vector_of(x2, *m, *incx2));
 }

@@ -80,21 +80,23 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
   if (transposed)
     with_vectors(
         [&](auto x) {
-          for_columns<4>(0, *n, [&]<int N>(index j) {
-            T s[N];
-            dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
-            for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
-          });
+          for_columns<4>(
+              0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
+                T s[N];
+                dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
+                for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
+              });
         },
         from);
   else
     with_vectors(
         [&](auto y) {
-          for_columns<4>(0, *n, [&]<int N>(index j) {
-            T t[N];
-            for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
-            add_real_columns(*m, group<N>(matrix, j, 0), t, y);
-          });
+          for_columns<4>(
+              0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
+                T t[N];
+                for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
+                add_real_columns(*m, group<N>(matrix, j, 0), t, y);
+              });
         },
         to);
 }

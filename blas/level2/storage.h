@@ -89,10 +89,11 @@ template <int N, class Matrix, class Whole, class Single>
 
 // y += A(from..to, j..j+N) * t
 template <int N, class T, class Matrix, class Target>
-void add_product(const Matrix& a, index j, index from, index to, const T (&t)[N], Target y) {
+[[gnu::always_inline]] inline void add_product(const Matrix& a, index j, index from, index to,
+                                               const T (&t)[N], Target y) {
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) {
+      [&](index first, index last) __attribute__((always_inline)) {
         add_columns(last - first, group<N>(a, j, first), t, y.from(first));
       },
       [&](int c, index i) { y[i] += a.column(j + c)[i] * t[c]; });
@@ -100,12 +101,12 @@ void add_product(const Matrix& a, index j, index from, index to, const T (&t)[N]
 
 // s = A(from..to, j..j+N)' * x, conjugated or not
 template <int N, class T, class Matrix, class Source>
-void dot_product(const Matrix& a, index j, index from, index to, Source x, bool conjugate,
-                 T (&s)[N]) {
+[[gnu::always_inline]] inline void dot_product(const Matrix& a, index j, index from, index to,
+                                               Source x, bool conjugate, T (&s)[N]) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) {
+      [&](index first, index last) __attribute__((always_inline)) {
         T sums[N];
         dot_columns(last - first, group<N>(a, j, first), x.from(first), conjugate, sums);
         for (int c = 0; c < N; c++) s[c] += sums[c];
@@ -118,12 +119,13 @@ void dot_product(const Matrix& a, index j, index from, index to, Source x, bool 
 
 // Both of these.
 template <int N, class T, class Matrix, class Target, class Source>
-void add_and_dot_product(const Matrix& a, index j, index from, index to, const T (&t)[N], Target y,
-                         Source x, bool conjugate, T (&s)[N]) {
+[[gnu::always_inline]] inline void add_and_dot_product(const Matrix& a, index j, index from,
+                                                       index to, const T (&t)[N], Target y,
+                                                       Source x, bool conjugate, T (&s)[N]) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) {
+      [&](index first, index last) __attribute__((always_inline)) {
         T sums[N];
         add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first),
                         conjugate, sums);

@@ -31,17 +31,18 @@ void add_symmetric_product(bool upper, index n, index first, index last, T alpha
                            strided<const T> from, strided<T> to) {
   with_vectors(
       [&](auto x, auto y) {
-        for_groups(a, upper, true, first, last, [&]<int N>(index j) {
-          T t[N], s[N], block[N];
-          for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
-          add_and_dot_product(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, Hermitian, s);
-          for (int c = 0; c < N; c++) block[c] = y.from(j)[c] + alpha * s[c];
-          if (upper)
-            add_diagonal_block<Hermitian, true>(group<N>(a, j, j), t, block);
-          else
-            add_diagonal_block<Hermitian, false>(group<N>(a, j, j), t, block);
-          assign(y.from(j), block);
-        });
+        for_groups(
+            a, upper, true, first, last, [&]<int N>(index j) __attribute__((always_inline)) {
+              T t[N], s[N], block[N];
+              for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
+              add_and_dot_product(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, Hermitian, s);
+              for (int c = 0; c < N; c++) block[c] = y.from(j)[c] + alpha * s[c];
+              if (upper)
+                add_diagonal_block<Hermitian, true>(group<N>(a, j, j), t, block);
+              else
+                add_diagonal_block<Hermitian, false>(group<N>(a, j, j), t, block);
+              assign(y.from(j), block);
+            });
       },
       from, to);
 }

@@ -62,34 +62,36 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
   with_vectors(
       [&](auto x) {
         const bool lower = form.upper == form.transposed;
-        for_groups(a, form.upper, lower == Solve, 0, n, [&]<int N>(index j) {
-          const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
-          const auto block = group<N>(a, j, j);
-          T own[N], other[N];
-          for (int c = 0; c < N; c++) own[c] = x.from(j)[c];
-          if (form.transposed) {
-            dot_product(a, j, first, last, x, form.conjugate, other);
-            if constexpr (Solve)
-              for (int c = 0; c < N; c++) own[c] -= other[c];
-            if (lower)
-              apply_diagonal_block<Solve, true, true>(block, form.conjugate, form.unit, own);
-            else
-              apply_diagonal_block<Solve, true, false>(block, form.conjugate, form.unit, own);
-            if constexpr (!Solve)
-              for (int c = 0; c < N; c++) own[c] += other[c];
-          } else {
-            if constexpr (!Solve) add_product(a, j, first, last, own, x);
-            if (lower)
-              apply_diagonal_block<Solve, false, true>(block, false, form.unit, own);
-            else
-              apply_diagonal_block<Solve, false, false>(block, false, form.unit, own);
-            if constexpr (Solve) {
-              for (int c = 0; c < N; c++) other[c] = -own[c];
-              add_product(a, j, first, last, other, x);
-            }
-          }
-          assign(x.from(j), own);
-        });
+        for_groups(
+            a, form.upper, lower == Solve, 0,
+            n, [&]<int N>(index j) __attribute__((always_inline)) {
+              const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
+              const auto block = group<N>(a, j, j);
+              T own[N], other[N];
+              for (int c = 0; c < N; c++) own[c] = x.from(j)[c];
+              if (form.transposed) {
+                dot_product(a, j, first, last, x, form.conjugate, other);
+                if constexpr (Solve)
+                  for (int c = 0; c < N; c++) own[c] -= other[c];
+                if (lower)
+                  apply_diagonal_block<Solve, true, true>(block, form.conjugate, form.unit, own);
+                else
+                  apply_diagonal_block<Solve, true, false>(block, form.conjugate, form.unit, own);
+                if constexpr (!Solve)
+                  for (int c = 0; c < N; c++) own[c] += other[c];
+              } else {
+                if constexpr (!Solve) add_product(a, j, first, last, own, x);
+                if (lower)
+                  apply_diagonal_block<Solve, false, true>(block, false, form.unit, own);
+                else
+                  apply_diagonal_block<Solve, false, false>(block, false, form.unit, own);
+                if constexpr (Solve) {
+                  for (int c = 0; c < N; c++) other[c] = -own[c];
+                  add_product(a, j, first, last, other, x);
+                }
+              }
+              assign(x.from(j), own);
+            });
       },
       vector);
 }

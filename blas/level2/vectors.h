@@ -3,48 +3,52 @@
 // one source serves them and gives the same results.
 #pragma once
 
-#include <immintrin.h>
-
 #include <algorithm>
 #include <cstdint>
 #include <type_traits>
+#include <utility>
 
-#include "qvx/complex.h"
+#include "blas/level1/lanes.h"
 
 namespace qvx::level2 {
 
 using index = std::int64_t;
 
-template <class R>
-struct pack_type {
-  typedef R type __attribute__((vector_size(16)));
-};
+// body(0), body(1) to body(Count - 1) with constants, so that arrays they index stay in registers.
+template <int Count, class Body>
+[[gnu::always_inline]] inline void unroll(Body&& body) {
+  [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) {
+    (body(std::integral_constant<int, i>{}), ...);
+  }
+  (std::make_integer_sequence<int, Count>{});
+}
+
 template <class T>
-using pack = typename pack_type<real_of<std::remove_const_t<T>>>::type;
+using pack = level1::lanes<std::remove_const_t<T>>;
 
 // Elements of T in a pack.
 template <class T>
-inline constexpr int width = int(16 / sizeof(T));
+inline constexpr int width = int(level1::width<T>);
 
 // The first `Count` elements of a pack; a load clears the others.
 template <int Count, class T>
 inline pack<T> load(const T* from) {
-  if constexpr (Count * sizeof(T) == 16)
+  if constexpr (Count == width<T>)
     return (pack<T>)_mm_loadu_ps(reinterpret_cast<const float*>(from));
   else if constexpr (Count * sizeof(T) == 8)
-    return (pack<T>)_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from));
+    return pack<T>(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from)));
   else
-    return (pack<T>)_mm_load_ss(from);
+    return pack<T>(_mm_load_ss(from));
 }
 
 template <int Count, class T>
 inline void store(T* to, pack<T> values) {
-  if constexpr (Count * sizeof(T) == 16)
+  if constexpr (Count == width<T>)
     _mm_storeu_ps(reinterpret_cast<float*>(to), (__m128)values);
   else if constexpr (Count * sizeof(T) == 8)
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(to), (__m128i)values);
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(to), __m128i(values));
   else
-    _mm_store_ss(to, (__m128)values);
+    _mm_store_ss(to, __m128(values));
 }
 
 // The units of `Bytes` bytes of the low or the high halves in turn: (a0, b0, a1, b1).
@@ -61,23 +65,6 @@ inline P interleave_high(P a, P b) {
     return (P)_mm_unpackhi_ps((__m128)a, (__m128)b);
   else
     return (P)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
-}
-
-template <class R>
-inline pack<R> all_places(R value) {
-  if constexpr (sizeof(R) == 4)
-    return pack<R>{value, value, value, value};
-  else
-    return pack<R>{value, value};
-}
-
-// (re, im) -> (im, re) in every element.
-template <class R>
-inline pack<R> swap_parts(pack<R> z) {
-  if constexpr (sizeof(R) == 4)
-    return (pack<R>)_mm_shuffle_ps((__m128)z, (__m128)z, 0xB1);
-  else
-    return (pack<R>)_mm_shuffle_pd((__m128d)z, (__m128d)z, 1);
 }
 
 // (a.re - b.re, a.im + b.im) in every element.
@@ -136,17 +123,19 @@ struct strided {
 template <int N, class Vector, class T>
 [[gnu::always_inline]] inline void assign(Vector vector, const T (&values)[N]) {
   constexpr int W = std::min(N, width<T>);
-  for (int c = 0; c < N; c += W) {
+  unroll<N / W>([&](auto p) __attribute__((always_inline)) {
     pack<T> joined = {};
-    for (int k = 0; k < W; k++)
+    unroll<W>([&](auto k) __attribute__((always_inline)) {
+      const T value = values[p * W + k];
       if constexpr (is_complex<T>) {
-        joined[2 * k] = values[c + k].re;
-        joined[2 * k + 1] = values[c + k].im;
+        joined[2 * k] = value.re;
+        joined[2 * k + 1] = value.im;
       } else {
-        joined[k] = values[c + k];
+        joined[k()] = value;
       }
-    vector.template store<W>(c, joined);
-  }
+    });
+    vector.template store<W>(p * W, joined);
+  });
 }
 
 // The first element of a vector that is handed over with the address of its lowest one.
