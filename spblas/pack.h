@@ -99,6 +99,7 @@ class factor {
  public:
   factor(T f, bool = false) : direct_(f - pack<T>{}) {}
   pack<T> operator*(pack<T> v) const { return v * direct_; }
+  T operator*(T v) const { return v * direct_[0]; }
 
  private:
   pack<T> direct_;
@@ -117,5 +118,14 @@ class factor<complex<R>> {
  private:
   pack<T> direct_, crossed_;
 };
+
+// y += v * f
+template <class T>
+void add_product(const factor<T>& f, const T& v, T& y) {
+  if constexpr (is_complex<T>)
+    store_one(&y, load_one(&y) + f * load_one(&v));
+  else
+    y += f * v;
+}
 
 }  // namespace qvx::spblas

@@ -13,7 +13,13 @@ struct row_sum {
 
   void add(pack<T> v, pack<T> x) { products += v * x; }
   void add(pack<T> v, pack<T> x, __m128i mask) { products += pack<T>(__m128i(v * x) & mask); }
-  void add_one(const T* v, const T* x) { add(load_one(v), load_one(x)); }
+  void add_one(const T* v, const T* x) {
+    // Into the first lane alone, so that an operand may come from memory.
+    if constexpr (sizeof(T) == 8)
+      products = _mm_add_sd(products, _mm_mul_sd(load_one(v), load_one(x)));
+    else
+      products = _mm_add_ss(products, _mm_mul_ss(load_one(v), load_one(x)));
+  }
   void operator+=(row_sum other) { products += other.products; }
 };
 

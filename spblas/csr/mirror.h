@@ -34,7 +34,7 @@ void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, std
       const T* const v = a.values + k;
       if (counts<Part>(column, own_column)) {
         sum.add_one(v, x + column);
-        store_one(y + column, load_one(y + column) + mirrored * load_one(v));
+        add_product(mirrored, *v, y[column]);
       } else if (column == own_column && rule.stored_diagonal) {
         sum.add_one(v, x + column);
       }

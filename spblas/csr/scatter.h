@@ -21,14 +21,10 @@ void scale(std::int64_t n, T beta, T* y) {
 template <part Part, class T, class I>
 void scatter_row(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, I limit, T t,
                  bool conjugate, T* y) {
-  [[maybe_unused]] const factor<T> by_t(t, conjugate);
+  const factor<T> by_t(t, conjugate);
   for (std::int64_t k = begin; k < end; k++) {
     const I column = a.columns[k];
-    if (!counts<Part>(column, limit)) continue;
-    if constexpr (is_complex<T>)
-      store_one(y + column, load_one(y + column) + by_t * load_one(a.values + k));
-    else
-      y[column] += a.values[k] * t;
+    if (counts<Part>(column, limit)) add_product(by_t, a.values[k], y[column]);
   }
 }
 
