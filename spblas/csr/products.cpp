@@ -3,6 +3,7 @@
 #include "mirror.h"
 #include "names.h"
 #include "scatter.h"
+#include "spblas/vectors.h"
 
 namespace qvx::spblas::csr {
 namespace {
@@ -43,7 +44,7 @@ void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I*
                const I* row_begin, const I* row_end, const T* x, T* y, const T* beta) {
   scale<T>(*n, *beta, y);
   if constexpr (name.kind == 'd' && name.unit()) {
-    for (std::int64_t i = 0; i < *m; i++) y[i] += *alpha * x[i];
+    add_multiple<T>(*alpha, x, *m, y);
   } else {
     if (*m < 1) return;
     const csr_rows<T, I> a(values, columns, row_begin, row_end, name.first_index());

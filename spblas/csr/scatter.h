@@ -1,20 +1,9 @@
 // Products that scatter: every row adds its multiples of one element of x into y.
 #pragma once
 
-#include <algorithm>
-
 #include "spblas/rows.h"
 
 namespace qvx::spblas::csr {
-
-// y := beta*y. A beta of zero reads nothing.
-template <class T>
-void scale(std::int64_t n, T beta, T* y) {
-  if (beta == T(0))
-    std::fill_n(y, std::max<std::int64_t>(n, 0), T(0));
-  else
-    for (std::int64_t i = 0; i < n; i++) y[i] = beta * y[i];
-}
 
 // y[column] += v * t for the entries from begin to end, as far as they count. One after the other,
 // because a column may occur twice.

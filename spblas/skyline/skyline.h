@@ -6,6 +6,7 @@
 
 #include "spblas/pivot.h"
 #include "spblas/skyline/vectors.h"
+#include "spblas/vectors.h"
 
 namespace qvx::spblas::skyline {
 

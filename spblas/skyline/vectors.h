@@ -1,4 +1,4 @@
-// Sums and updates along a stretch of stored values, the work of all skyline kernels.
+// Sums along a stretch of stored values, the work of all skyline kernels.
 #pragma once
 
 #include <cstdint>
@@ -31,16 +31,6 @@ inline void dot(const T* a, std::int64_t count, const T* x, std::int64_t ld, T* 
     store_one(sums + s, total(false, partial[0][s]));
     for (std::int64_t i = k; i < count; i++) sums[s] += a[i] * x[i + s * ld];
   }
-}
-
-// y[k] += multiple * a[k]
-template <class T>
-void add_multiple(T multiple, const T* a, std::int64_t count, T* y) {
-  const factor<T> by_multiple(multiple);
-  std::int64_t k = 0;
-  for (; k + pack_size<T> <= count; k += pack_size<T>)
-    store(y + k, load(y + k) + by_multiple * load(a + k));
-  for (; k < count; k++) y[k] += multiple * a[k];
 }
 
 }  // namespace qvx::spblas::skyline
