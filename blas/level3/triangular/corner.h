@@ -87,24 +87,70 @@ QVX_INLINE bool pack_corner(const matrix_view<const T>& a, bool unit, factor<T>*
   return accurate;
 }
 
-// Solves or multiplies in place. The rows after row l take their share of it when it is solved, or
-// before it is multiplied itself.
-template <task Task, int Rows, int Vectors, class T>
-QVX_INLINE void apply_corner(const factor<T>* a, bool unit, vector<T> (&x)[Rows][Vectors]) {
-  unroll<Rows>([&](auto step) __attribute__((always_inline)) {
-    constexpr int l = Task == task::solve ? step : Rows - 1 - step;
-    unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
-      const auto scale = [&] { return unit ? x[l][v] : a[factor_index(l, l)] * x[l][v]; };
-      if constexpr (Task == task::solve) x[l][v] = scale();
+// Solves or multiplies a few rows of B in place. `add_earlier` adds to x what earlier rows have in
+// them; `panels` keeps what later rows will take their share of.
+template <task Task, int Rows, int Panels, class T, class AddEarlier>
+QVX_INLINE void apply_corner(const factor<T>* a, bool unit, const matrix_view<T>& b,
+                             vector<T>* panels, i64 gap, AddEarlier&& add_earlier) {
+  vector<T> x[Rows][Panels] = {};
+  if constexpr (Task == task::multiply)
+    read_rows<Rows, Panels>(
+        b, [&](int i, int v, vector<T> row)
+               __attribute__((always_inline)) { panels[v * gap + i] = row; });
+  add_earlier(x);
+  if constexpr (Task == task::solve)
+    read_rows<Rows, Panels>(
+        b, [&](int i, int v, vector<T> row)
+               __attribute__((always_inline)) { x[i][v] = row - x[i][v]; });
+  unroll<Rows>([&](auto l) __attribute__((always_inline)) {
+    unroll<Panels>([&](auto v) __attribute__((always_inline)) {
+      vector<T> row = Task == task::solve ? x[l][v] : panels[v * gap + l];
+      const vector<T> scaled = unit ? row : a[factor_index(l, l)] * row;
+      if constexpr (Task == task::solve)
+        panels[v * gap + l] = row = x[l][v] = scaled;
+      else
+        x[l][v] += scaled;
       unroll<Rows - 1 - l>([&](auto below) __attribute__((always_inline)) {
         constexpr int i = l + 1 + below;
-        const vector<T> share = a[factor_index(i, l)] * x[l][v];
+        const vector<T> share = a[factor_index(i, l)] * row;
         x[i][v] = Task == task::solve ? x[i][v] - share : x[i][v] + share;
       });
-      if constexpr (Task == task::multiply) x[l][v] = scale();
     });
   });
+  write_rows(b, x);
 }
+
+// Rows of B for a routine that works on all of `Rows` and `Columns`: in place where B has so many,
+// else a copy that goes back at the end.
+template <int Rows, int Columns, class T>
+class complete_rows {
+ public:
+  QVX_INLINE complete_rows(T* first, std::ptrdiff_t row, std::ptrdiff_t column, i64 rows,
+                           i64 columns)
+      : b_{first, row, column},
+        rows_(rows),
+        columns_(columns),
+        partial_(rows < Rows || columns < Columns) {
+    if (!partial_) return;
+    rows_ = std::min<i64>(rows, Rows), columns_ = std::min<i64>(columns, Columns);
+    std::fill_n(spare_, Rows * Columns, T(0));
+    copy<T>(b_, rows_, columns_, {spare_, Columns, 1});
+  }
+  complete_rows(const complete_rows&) = delete;
+  QVX_INLINE ~complete_rows() {
+    if (partial_) copy<T>({spare_, Columns, 1}, rows_, columns_, b_);
+  }
+
+  QVX_INLINE matrix_view<T> view() {
+    return {partial_ ? spare_ : b_.data, partial_ ? Columns : b_.row, partial_ ? 1 : b_.column};
+  }
+
+ private:
+  matrix_view<T> b_;
+  i64 rows_, columns_;
+  bool partial_;
+  T spare_[Rows * Columns];
+};
 
 // For diagonals so small or large that their reciprocals aren't accurate, and for zeros there.
 template <class T>
@@ -118,30 +164,15 @@ template <class T>
     }
 }
 
-// The whole operation for a lower triangle of a few rows. `up` is set where the last row of B
-// belongs to the first of A.
+// The whole operation for a lower triangle of a few rows.
 template <task Task, int Rows, class T>
-void apply_narrow(const matrix_view<const T>& a, bool up, bool unit, const matrix_view<T>& b,
-                  i64 n) {
+void apply_narrow(const matrix_view<const T>& a, bool unit, const matrix_view<T>& b, i64 n) {
   factor<T> factors[factor_count(Rows)];
-  if (!pack_corner<Task, Rows>(a, unit, factors))
-    return solve_dividing(a, Rows, up ? b.rows_reversed(Rows) : b, n);
-  const auto apply = [&](T * rows, std::ptrdiff_t row) __attribute__((always_inline)) {
-    if (up) rows += (Rows - 1) * row, row = -row;
-    vector<T> x[Rows][1];
-    unroll<Rows>([&](auto i) __attribute__((always_inline)) { x[i][0] = load(rows + i * row); });
-    apply_corner<Task>(factors, unit, x);
-    unroll<Rows>([&](auto i) __attribute__((always_inline)) { store(rows + i * row, x[i][0]); });
-  };
+  if (!pack_corner<Task, Rows>(a, unit, factors)) return solve_dividing(a, Rows, b, n);
   for (i64 j = 0; j < n; j += lanes<T>) {
-    if (b.column == 1 && n - j >= lanes<T>) {
-      apply(b.at(0, j), b.row);
-    } else {
-      vector<T> panel[Rows];
-      copy_panel<way::in>(b, j, Rows, n, panel, 1);
-      apply(reinterpret_cast<T*>(panel), lanes<T>);
-      copy_panel<way::out>(b, j, Rows, n, panel, 1);
-    }
+    complete_rows<Rows, lanes<T>, T> rows(b.at(0, j), b.row, b.column, Rows, n - j);
+    vector<T> panel[Rows];
+    apply_corner<Task, Rows, 1>(factors, unit, rows.view(), panel, 0, [](auto&) {});
   }
 }
 

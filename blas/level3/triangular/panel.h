@@ -1,7 +1,9 @@
-// Right-hand sides side by side: one vector a row, as many of them as a vector has lanes.
+// Right-hand sides side by side: a panel has as many as a vector has lanes, one vector for a row.
 #pragma once
 
-#include "blas/level3/gemm/tile.h"
+#include <algorithm>
+
+#include "blas/level3/gemm/pack.h"
 #include "blas/level3/gemm/view.h"
 
 namespace qvx::level3 {
@@ -23,66 +25,88 @@ QVX_INLINE void store(T* to, vector<T> x) {
   gemm::store(reinterpret_cast<real_of<T>*>(to), x);
 }
 
-QVX_INLINE void transpose(__m128 (&x)[4], float*) {
+QVX_INLINE void transpose(__m128 (&x)[4], const float*) {
   _MM_TRANSPOSE4_PS(x[0], x[1], x[2], x[3]);
 }
-QVX_INLINE void transpose(__m128d (&x)[2], double*) {
+QVX_INLINE void transpose(__m128d (&x)[2], const double*) {
   const __m128d first = _mm_unpacklo_pd(x[0], x[1]);
   x[1] = _mm_unpackhi_pd(x[0], x[1]), x[0] = first;
 }
-QVX_INLINE void transpose(__m128 (&x)[2], cfloat*) {
+QVX_INLINE void transpose(__m128 (&x)[2], const cfloat*) {
   const __m128 first = _mm_movelh_ps(x[0], x[1]);
   x[1] = _mm_movehl_ps(x[1], x[0]), x[0] = first;
 }
-QVX_INLINE void transpose(__m128d (&)[1], cdouble*) {}
+QVX_INLINE void transpose(__m128d (&)[1], const cdouble*) {}
 
-enum class way { in, out };
-
-// The general case of copy_panel, from row `first` on.
-template <way Way, class T>
-[[gnu::noinline]] void copy_elements(const matrix_view<T>& b, i64 j, i64 first, i64 rows, i64 n,
-                                     vector<T>* panel, i64 step) {
-  for (i64 i = first; i < rows; i++) {
-    T* const row = reinterpret_cast<T*>(panel + i * step);
-    for (int q = 0; q < lanes<T>; q++)
-      if constexpr (Way == way::in)
-        row[q] = j + q < n ? *b.at(i, j + q) : T(0);
-      else if (j + q < n)
-        *b.at(i, j + q) = row[q];
-  }
+template <class T>
+QVX_INLINE void store_lanes(T* to, std::ptrdiff_t stride, vector<T> x) {
+  unroll<lanes<T>>([&](auto q) __attribute__((always_inline)) {
+    to[q * stride] = reinterpret_cast<const T*>(&x)[q];
+  });
 }
 
-// Copies the right-hand sides from number j on, up to n of them, into a panel, or back out of it.
-// The panel's rows may run backwards: `step` is 1 or -1.
-template <way Way, class T>
-QVX_INLINE void copy_panel(const matrix_view<T>& b, i64 j, i64 rows, i64 n, vector<T>* panel,
-                           i64 step) {
-  constexpr int width = lanes<T>;
-  i64 i = 0;
-  if (n - j < width) {
-  } else if (b.column == 1) {
-    for (; i < rows; i++)
-      if constexpr (Way == way::in)
-        panel[i * step] = load(b.at(i, j));
-      else
-        store(b.at(i, j), panel[i * step]);
-  } else {
-    for (; i + width <= rows; i += width) {
-      T* const block = b.at(i, j);
-      vector<T> x[width];
-      unroll<width>([&](auto q) __attribute__((always_inline)) {
-        x[q] = Way == way::in ? load(block + q * b.column) : panel[(i + q) * step];
-      });
-      transpose(x, block);
-      unroll<width>([&](auto q) __attribute__((always_inline)) {
-        if constexpr (Way == way::in)
-          panel[(i + q) * step] = x[q];
-        else
-          store(block + q * b.column, x[q]);
-      });
-    }
+// A vector for each of the first rows of b and each panel of right-hand sides, as a register tile
+// wants them. Where a row's elements aren't neighbours, those of a column are: they are read
+// together and transposed.
+template <int Rows, int Panels, class T, class Use>
+QVX_INLINE void read_rows(const matrix_view<T>& b, Use&& use) {
+  constexpr int width = lanes<T>, blocks = Rows / width * width;
+  if (b.column == 1) {
+    unroll<Rows>([&](auto i) __attribute__((always_inline)) {
+      unroll<Panels>([&](auto v)
+                         __attribute__((always_inline)) { use(i, v, load(b.at(i, v * width))); });
+    });
+    return;
   }
-  if (i < rows) copy_elements<Way>(b, j, i, rows, n, panel, step);
+  unroll<Panels>([&](auto v) __attribute__((always_inline)) {
+    unroll<blocks / width>([&](auto block) __attribute__((always_inline)) {
+      constexpr int i = block * width;
+      const T* const first = b.at(b.row < 0 ? i + width - 1 : i, v * width);
+      vector<T> x[width];
+      unroll<width>([&](auto q)
+                        __attribute__((always_inline)) { x[q] = load(first + q * b.column); });
+      transpose(x, first);
+      if (b.row < 0) std::reverse(x, x + width);
+      unroll<width>([&](auto q) __attribute__((always_inline)) { use(i + q, v, x[q]); });
+    });
+    unroll<Rows - blocks>([&](auto i) __attribute__((always_inline)) {
+      use(blocks + i, v, gemm::gather(b.at(blocks + i, v * width), b.column));
+    });
+  });
+}
+
+template <int Rows, int Panels, class T>
+QVX_INLINE void write_rows(const matrix_view<T>& b, const vector<T> (&rows)[Rows][Panels]) {
+  constexpr int width = lanes<T>, blocks = Rows / width * width;
+  if (b.column == 1) {
+    unroll<Rows>([&](auto i) __attribute__((always_inline)) {
+      unroll<Panels>([&](auto v)
+                         __attribute__((always_inline)) { store(b.at(i, v * width), rows[i][v]); });
+    });
+    return;
+  }
+  unroll<Panels>([&](auto v) __attribute__((always_inline)) {
+    unroll<blocks / width>([&](auto block) __attribute__((always_inline)) {
+      constexpr int i = block * width;
+      T* const first = b.at(b.row < 0 ? i + width - 1 : i, v * width);
+      vector<T> x[width];
+      unroll<width>([&](auto q) __attribute__((always_inline)) { x[q] = rows[i + q][v]; });
+      if (b.row < 0) std::reverse(x, x + width);
+      transpose(x, first);
+      unroll<width>([&](auto q)
+                        __attribute__((always_inline)) { store(first + q * b.column, x[q]); });
+    });
+    unroll<Rows - blocks>([&](auto i) __attribute__((always_inline)) {
+      store_lanes(b.at(blocks + i, v * width), b.column, rows[blocks + i][v]);
+    });
+  });
+}
+
+template <class T>
+[[gnu::noinline]] void copy(const matrix_view<const T>& from, i64 rows, i64 columns,
+                            const matrix_view<T>& to) {
+  for (i64 j = 0; j < columns; j++)
+    for (i64 i = 0; i < rows; i++) *to.at(i, j) = *from.at(i, j);
 }
 
 }  // namespace qvx::level3
