@@ -48,7 +48,7 @@ void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T
             a, n, [&]<int N>(index j) __attribute__((always_inline)) {
               T t[N];
               for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
-              add_product(a, j, 0, m, t, y);
+              add_group(a, j, 0, m, t, y);
             });
       },
       y);
@@ -63,7 +63,7 @@ void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool con
         for_columns(
             a, n, [&]<int N>(index j) __attribute__((always_inline)) {
               T s[N];
-              dot_product(a, j, 0, m, x, conjugate, s);
+              dot_group(a, j, 0, m, x, conjugate, s);
               for (int c = 0; c < N; c++) y.from(j)[c] += alpha * s[c];
             });
       },
@@ -117,7 +117,7 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
             0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
               T t[N], s[N];
               for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
-              add_and_dot_product(matrix, j, 0, *m, t, y, x, true, s);
+              add_dot_group(matrix, j, 0, *m, t, y, x, true, s);
               for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
             });
       },

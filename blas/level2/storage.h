@@ -89,8 +89,8 @@ template <int N, class Matrix, class Whole, class Single>
 
 // y += A(from..to, j..j+N) * t
 template <int N, class T, class Matrix, class Target>
-[[gnu::always_inline]] inline void add_product(const Matrix& a, index j, index from, index to,
-                                               const T (&t)[N], Target y) {
+[[gnu::always_inline]] inline void add_group(const Matrix& a, index j, index from, index to,
+                                             const T (&t)[N], Target y) {
   for_row_range<N>(
       a, j, from, to,
       [&](index first, index last) __attribute__((always_inline)) {
@@ -101,8 +101,8 @@ template <int N, class T, class Matrix, class Target>
 
 // s = A(from..to, j..j+N)' * x, conjugated or not
 template <int N, class T, class Matrix, class Source>
-[[gnu::always_inline]] inline void dot_product(const Matrix& a, index j, index from, index to,
-                                               Source x, bool conjugate, T (&s)[N]) {
+[[gnu::always_inline]] inline void dot_group(const Matrix& a, index j, index from, index to,
+                                             Source x, bool conjugate, T (&s)[N]) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
@@ -119,9 +119,9 @@ template <int N, class T, class Matrix, class Source>
 
 // Both of these.
 template <int N, class T, class Matrix, class Target, class Source>
-[[gnu::always_inline]] inline void add_and_dot_product(const Matrix& a, index j, index from,
-                                                       index to, const T (&t)[N], Target y,
-                                                       Source x, bool conjugate, T (&s)[N]) {
+[[gnu::always_inline]] inline void add_dot_group(const Matrix& a, index j, index from, index to,
+                                                 const T (&t)[N], Target y, Source x,
+                                                 bool conjugate, T (&s)[N]) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,

@@ -1,4 +1,4 @@
-// Products with symmetric and Hermitian matrices and their updates, from one stored triangle:
+// Products with symmetric and (for complex elements) Hermitian matrices, from one stored triangle:
 // whole, in slices of columns for the core's threads, and in panels for the reductions of LAPACK.
 //
 // Column j stands for row j as well: with t = alpha * x(j) it gives y(i) its A(i, j) * t and y(j)
@@ -10,23 +10,23 @@
 namespace qvx::level2 {
 
 // y += H * t for the N by N block on the diagonal, `a` giving its columns from its first row.
-template <bool Hermitian, bool Upper, int N, class T>
+template <bool Upper, int N, class T>
 [[gnu::always_inline]] inline void add_diagonal_block(columns<N, contiguous<const T>> a,
                                                       const T (&t)[N], T (&y)[N]) {
 #pragma GCC unroll 4
   for (int c = 0; c < N; c++) {
     const auto column = a.column[c];
-    y[c] += Hermitian ? real(column[c]) * t[c] : column[c] * t[c];
+    y[c] += real(column[c]) * t[c];
 #pragma GCC unroll 4
     for (int r = Upper ? 0 : c + 1; r < (Upper ? c : N); r++) {
       y[r] += column[r] * t[c];
-      y[c] += conj<Hermitian>(column[r]) * t[r];
+      y[c] += conj(column[r]) * t[r];
     }
   }
 }
 
 // y += alpha * (the columns first..last and their mirror images) * x
-template <bool Hermitian, class T, class Matrix>
+template <class T, class Matrix>
 void add_symmetric_product(bool upper, index n, index first, index last, T alpha, const Matrix& a,
                            strided<const T> from, strided<T> to) {
   with_vectors(
@@ -35,49 +35,48 @@ void add_symmetric_product(bool upper, index n, index first, index last, T alpha
             a, upper, true, first, last, [&]<int N>(index j) __attribute__((always_inline)) {
               T t[N], s[N], block[N];
               for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
-              add_and_dot_product(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, Hermitian, s);
+              add_dot_group(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, true, s);
               for (int c = 0; c < N; c++) block[c] = y.from(j)[c] + alpha * s[c];
               if (upper)
-                add_diagonal_block<Hermitian, true>(group<N>(a, j, j), t, block);
+                add_diagonal_block<true>(group<N>(a, j, j), t, block);
               else
-                add_diagonal_block<Hermitian, false>(group<N>(a, j, j), t, block);
+                add_diagonal_block<false>(group<N>(a, j, j), t, block);
               assign(y.from(j), block);
             });
       },
       from, to);
 }
 
-template <bool Hermitian, class T, class Matrix>
+template <class T, class Matrix>
 void multiply_symmetric(bool upper, index n, T alpha, const Matrix& a, const T* x, index incx,
                         T beta, T* y, index incy) {
   if (n <= 0) return;
   const auto to = vector_of(y, n, incy);
   scale(n, beta, to);
   if (alpha == T(0)) return;
-  add_symmetric_product<Hermitian>(upper, n, 0, n, alpha, a, vector_of(x, n, incx), to);
+  add_symmetric_product(upper, n, 0, n, alpha, a, vector_of(x, n, incx), to);
 }
 
-template <class T, bool Hermitian = is_complex<T>>
+template <class T>
 void symv(const char* uplo, const index* n, const T* alpha, const T* a, const index* lda,
           const T* x, const index* incx, const T* beta, T* y, const index* incy) {
-  multiply_symmetric<Hermitian>(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda}, x, *incx,
-                                *beta, y, *incy);
+  multiply_symmetric(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda}, x, *incx, *beta, y,
+                     *incy);
 }
 
-template <class T, bool Hermitian = is_complex<T>>
+template <class T>
 void spmv(const char* uplo, const index* n, const T* alpha, const T* ap, const T* x,
           const index* incx, const T* beta, T* y, const index* incy) {
   const bool upper = is_letter(uplo, 'U');
-  multiply_symmetric<Hermitian>(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta,
-                                y, *incy);
+  multiply_symmetric(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta, y, *incy);
 }
 
-template <class T, bool Hermitian = is_complex<T>>
+template <class T>
 void sbmv(const char* uplo, const index* n, const index* k, const T* alpha, const T* a,
           const index* lda, const T* x, const index* incx, const T* beta, T* y, const index* incy) {
   const bool upper = is_letter(uplo, 'U');
   const band<const T> matrix{a, *lda, upper ? 0 : *k, upper ? *k : 0};
-  multiply_symmetric<Hermitian>(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);
+  multiply_symmetric(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);
 }
 
 // The columns first..last (from 1) of a product, for one thread. `clear` = 1 sets the part of y to
@@ -88,8 +87,8 @@ void symv_slice(const char* uplo, const index* n, const index* first, const inde
                 T* y) {
   const bool upper = is_letter(uplo, 'U');
   if (*clear == 1) std::fill(upper ? y : y + *first - 1, upper ? y + *last : y + *n, T(0));
-  add_symmetric_product<false>(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda},
-                               strided<const T>{x, 1}, strided<T>{y, 1});
+  add_symmetric_product(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda},
+                        strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
 template <class T>
@@ -99,9 +98,8 @@ void symv_panel(const char* uplo, const index* n, const index* k, const T* alpha
   const bool upper = is_letter(uplo, 'U');
   const panel columns(upper, *n, *k);
   scale(*n, *beta, strided<T>{y, 1});
-  add_symmetric_product<is_complex<T>>(upper, *n, columns.first, columns.last, *alpha,
-                                       full<const T>{a, *lda}, strided<const T>{x, 1},
-                                       strided<T>{y, 1});
+  add_symmetric_product(upper, *n, columns.first, columns.last, *alpha, full<const T>{a, *lda},
+                        strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
 }  // namespace qvx::level2

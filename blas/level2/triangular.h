@@ -1,4 +1,4 @@
-// Products with and solves of triangular matrices, in place: x := op(A) * x and x := inv(op(A)) *
+// Products with triangular matrices and their solves, in place: x := op(A) * x, x := inv(op(A)) *
 // x.
 //
 // The columns go by in groups. What lies outside a group's own triangle is one column kernel: it
@@ -70,7 +70,7 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
               T own[N], other[N];
               for (int c = 0; c < N; c++) own[c] = x.from(j)[c];
               if (form.transposed) {
-                dot_product(a, j, first, last, x, form.conjugate, other);
+                dot_group(a, j, first, last, x, form.conjugate, other);
                 if constexpr (Solve)
                   for (int c = 0; c < N; c++) own[c] -= other[c];
                 if (lower)
@@ -80,14 +80,14 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
                 if constexpr (!Solve)
                   for (int c = 0; c < N; c++) own[c] += other[c];
               } else {
-                if constexpr (!Solve) add_product(a, j, first, last, own, x);
+                if constexpr (!Solve) add_group(a, j, first, last, own, x);
                 if (lower)
                   apply_diagonal_block<Solve, false, true>(block, false, form.unit, own);
                 else
                   apply_diagonal_block<Solve, false, false>(block, false, form.unit, own);
                 if constexpr (Solve) {
                   for (int c = 0; c < N; c++) other[c] = -own[c];
-                  add_product(a, j, first, last, other, x);
+                  add_group(a, j, first, last, other, x);
                 }
               }
               assign(x.from(j), own);

@@ -141,7 +141,7 @@ template <int N, class Vector, class T>
 // The first element of a vector that is handed over with the address of its lowest one.
 template <class T>
 inline strided<T> vector_of(T* lowest, index length, index stride) {
-  return {stride < 0 ? lowest + (1 - length) * stride : lowest, stride};
+  return {stride < 0 && length > 0 ? lowest + (1 - length) * stride : lowest, stride};
 }
 
 // Calls work(vectors...) with contiguous vectors if all strides are one.
