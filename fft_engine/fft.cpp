@@ -2,42 +2,60 @@
 
 #include <algorithm>
 #include <new>
+#include <utility>
 
+#include "dft/kernels/codelets.h"
 #include "dft/kernels/roots.h"
 #include "fft_engine/spec.h"
 
 namespace qvx {
-
 namespace {
 
-template <class R>
-complex<R> get(const planar<R>& z, int lane) {
-  return {z.re[lane], z.im[lane]};
+template <class T>
+T* aligned(void* work) {
+  return reinterpret_cast<T*>((reinterpret_cast<std::uintptr_t>(work) + 63) / 64 * 64);
+}
+
+// Space for n values that leaves what follows aligned.
+std::int64_t padded(std::int64_t n) {
+  return (n + 7) / 8 * 8;
 }
 
 template <class R>
-planar<R> broadcast(complex<R> z) {
-  return {vector<R>{} + z.re, vector<R>{} + z.im};
+bool is_direct(const fft_dft_spec<R>& spec) {
+  return spec.served <= largest_codelet;
 }
 
+// The shortest fast length from n on.
+std::int64_t fast_length(std::int64_t n) {
+  std::int64_t best = INT64_MAX;
+  for (std::int64_t odd : {1, 3, 5, 9, 15}) {
+    std::int64_t m = odd * 16;
+    while (m < n) m *= 2;
+    best = std::min(best, m);
+  }
+  return best;
+}
+
+// With n k = (n^2 + k^2 - (k - n)^2) / 2 a transform is a convolution with w^(k^2 / 2), between two
+// products with its conjugate:
 template <class R>
 fft_status init_chirp(fft_dft_spec<R>& spec) {
-  const std::int64_t n = spec.served;
-  std::int64_t m = 1;
-  while (m < 2 * n - 1) m *= 2;
+  const std::int64_t n = spec.served, m = fast_length(2 * n - 1);
+  if (const auto status = fft_dft_spec_init(&spec.chirp_spec, fft_kind::complex, m);
+      status != fft_status::done)
+    return status;
   spec.chirp = fft_table<complex<R>>(n);
   spec.chirp_transformed = fft_table<complex<R>>(m);
-  fft_table<planar<R>> work(2 * m);
-  if (!spec.chirp || !spec.chirp_transformed || !work || !spec.columns.init(m))
-    return fft_status::no_memory;
-  // exp(-pi i k^2 / n)
-  for (std::int64_t k = 0, square = 0; k < n; square = (square + 2 * k + 1) % (2 * n), k++)
+  const fft_table<char> work(fft_dft_spec_buffer_size(*spec.chirp_spec) + 1);
+  if (!spec.chirp || !spec.chirp_transformed || !work) return fft_status::no_memory;
+  complex<R>* kernel = spec.chirp_transformed.get();
+  std::fill_n(kernel, m, complex<R>(0));
+  for (std::int64_t k = 0, square = 0; k < n; square = (square + 2 * k + 1) % (2 * n), k++) {
     spec.chirp[k] = complex<R>(root(square, 2 * n));
-  std::fill_n(work.get(), m, planar<R>{});
-  for (std::int64_t k = 0; k < n; k++)
-    work[k] = work[k ? m - k : 0] = broadcast(conj(spec.chirp[k]) * (1 / R(m)));
-  const planar<R>* transformed = spec.columns.run(work.get(), work.get() + m, 1);
-  for (std::int64_t k = 0; k < m; k++) spec.chirp_transformed[k] = get(transformed[k], 0);
+    kernel[k] = kernel[k ? m - k : 0] = conj(spec.chirp[k]);
+  }
+  fft_dft_fwd(*spec.chirp_spec, fft_values<R>(kernel), fft_values(kernel), 1, 1 / R(m), work.get());
   return fft_status::done;
 }
 
@@ -51,30 +69,121 @@ fft_status init(fft_dft_spec<R>& spec) {
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
       spec.real_twiddles[k] = complex<R>(root(k, spec.length));
   }
-  if (!fft_columns<R>::serves(spec.served)) return init_chirp(spec);
-  return spec.columns.init(spec.served) ? fft_status::done : fft_status::no_memory;
+  if (!spec.stages.init(spec.served)) return fft_status::no_memory;
+  return is_direct(spec) || spec.stages.does_single() ? fft_status::done : init_chirp(spec);
 }
 
+// to[i] = a[i] * b[i], parts of a conjugated or scaled on request
 template <class R>
-planar<R>* transform(const fft_dft_spec<R>& spec, planar<R>* data, planar<R>* spare) {
-  if (!spec.chirp) return spec.columns.run(data, spare, 1);
-  const std::int64_t n = spec.served, m = spec.columns.length();
-  for (std::int64_t k = 0; k < n; k++) data[k] = data[k] * broadcast(spec.chirp[k]);
-  std::fill(data + n, data + m, planar<R>{});
-  planar<R>* product = spec.columns.run(data, spare, 1);
-  for (std::int64_t k = 0; k < m; k++) {
-    const planar<R> z = product[k] * broadcast(spec.chirp_transformed[k]);
-    product[k] = {z.im, z.re};  // exchanged parts turn the direction around
+void multiply(const complex<R>* a, const complex<R>* b, complex<R>* to, std::int64_t count) {
+  constexpr int width = lanes<R>;
+  std::int64_t i = 0;
+  const auto at = [](auto* x) { return reinterpret_cast<const char*>(x); };
+  for (; i + width <= count; i += width)
+    store_interleaved(reinterpret_cast<char*>(to + i),
+                      load_interleaved<R>(at(a + i)) * load_interleaved<R>(at(b + i)));
+  for (; i < count; i++) to[i] = a[i] * b[i];
+}
+
+// Transforms lines of neighbouring values.
+template <class R>
+void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next, complex<R>* to,
+          std::int64_t next_to, std::int64_t count, bool backward, R scale, void* work) {
+  if (is_direct(spec)) {
+    dft_small_codelets(int(spec.served), from, to, next, next_to, count,
+                       codelet_ends<R>(backward, scale));
+    return;
   }
-  planar<R>* result = spec.columns.run(product, product == data ? spare : data, 1);
-  for (std::int64_t k = 0; k < n; k++)
-    result[k] = planar<R>{result[k].im, result[k].re} * broadcast(spec.chirp[k]);
-  return result;
+  if (spec.stages.does_single()) {
+    const ends<R> ends(backward, scale);
+    for (; count > 0; count--, from += next, to += next_to)
+      spec.stages.single(from, to, ends, static_cast<planar<R>*>(work));
+    return;
+  }
+  const std::int64_t n = spec.served, m = spec.chirp_spec->served;
+  complex<R>* product = static_cast<complex<R>*>(work);
+  const auto convolved = fft_values(product);
+  for (; count > 0; count--, from += next, to += next_to) {
+    if (backward)
+      for (std::int64_t i = 0; i < n; i++) product[i] = conj(from[i]) * spec.chirp[i];
+    else
+      multiply(from, spec.chirp.get(), product, n);
+    std::fill(product + n, product + m, complex<R>(0));
+    fft_dft_fwd(*spec.chirp_spec, convolved, convolved, 1, 1, product + padded(m));
+    multiply(product, spec.chirp_transformed.get(), product, m);
+    fft_dft_bwd(*spec.chirp_spec, convolved, convolved, 1, scale, product + padded(m));
+    if (backward)
+      for (std::int64_t i = 0; i < n; i++) to[i] = conj(product[i] * spec.chirp[i]);
+    else
+      multiply(product, spec.chirp.get(), to, n);
+  }
 }
 
 template <class R>
-planar<R>* aligned(void* work) {
-  return reinterpret_cast<planar<R>*>((reinterpret_cast<std::uintptr_t>(work) + 63) / 64 * 64);
+std::int64_t rows_size(const fft_dft_spec<R>& spec) {
+  if (is_direct(spec)) return 0;
+  if (spec.stages.does_single()) return spec.stages.work_size() * std::int64_t(sizeof(planar<R>));
+  return padded(spec.chirp_spec->served) * std::int64_t(sizeof(complex<R>)) +
+         fft_dft_spec_buffer_size(*spec.chirp_spec);
+}
+
+// Lines that don't lie as the stages want them pass through a block of so many.
+template <class R>
+std::int64_t block_lines(const fft_dft_spec<R>& spec) {
+  return spec.stages.does_columns() ? 4 * lanes<R> : 1;
+}
+
+template <class R>
+void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, std::int64_t count,
+         bool backward, R scale, void* work) {
+  const std::int64_t n = spec.served;
+  const bool interleaved = from.im == from.re + 1 && to.im == to.re + 1;
+  const auto* source = reinterpret_cast<const complex<R>*>(from.re);
+  auto* destination = reinterpret_cast<complex<R>*>(to.re);
+  char* memory = aligned<char>(work);
+  if (interleaved && from.stride == 2 && to.stride == 2) {
+    rows(spec, source, from.distance / 2, destination, to.distance / 2, count, backward, scale,
+         memory);
+    return;
+  }
+  const auto skip = [&](std::int64_t lines) {
+    from.re += lines * from.distance;
+    from.im += lines * from.distance;
+    to.re += lines * to.distance;
+    to.im += lines * to.distance;
+    count -= lines;
+  };
+  if (interleaved && from.distance == 2 && to.distance == 2 && from.stride % 2 == 0 &&
+      to.stride % 2 == 0 && spec.stages.does_columns()) {
+    const std::int64_t vectors = count / lanes<R>;
+    spec.stages.columns(source, from.stride / 2, destination, to.stride / 2, vectors,
+                        ends<R>(backward, scale), reinterpret_cast<planar<R>*>(memory));
+    skip(vectors * lanes<R>);
+  }
+  while (count > 0) {
+    // A block of whole vectors, else one line.
+    const std::int64_t whole = std::min(count, block_lines(spec)) / lanes<R> * lanes<R>;
+    const std::int64_t lines = std::max<std::int64_t>(whole, 1);
+    auto* block = reinterpret_cast<complex<R>*>(memory);
+    char* rest = reinterpret_cast<char*>(block + padded(lines * n));
+    for (std::int64_t i = 0; i < n; i++)
+      for (std::int64_t t = 0; t < lines; t++) {
+        const std::int64_t at = i * from.stride + t * from.distance;
+        block[i * lines + t] = {from.re[at], from.im[at]};
+      }
+    if (whole)
+      spec.stages.columns(block, lines, block, lines, lines / lanes<R>, ends<R>(backward, scale),
+                          reinterpret_cast<planar<R>*>(rest));
+    else
+      rows(spec, block, 0, block, 0, 1, backward, scale, rest);
+    for (std::int64_t i = 0; i < n; i++)
+      for (std::int64_t t = 0; t < lines; t++) {
+        const std::int64_t at = i * to.stride + t * to.distance;
+        to.re[at] = block[i * lines + t].re;
+        to.im[at] = block[i * lines + t].im;
+      }
+    skip(lines);
+  }
 }
 
 }  // namespace
@@ -106,43 +215,25 @@ void fft_dft_spec_free(fft_dft_spec<R>* spec) {
 template <class R>
 std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec) {
   const std::int64_t odd_real = spec.kind == fft_kind::real && spec.length % 2 ? spec.length : 0;
-  return 2 * spec.columns.length() * std::int64_t(sizeof(planar<R>)) + 64 +
-         2 * odd_real * std::int64_t(sizeof(R));
+  const std::int64_t columns =
+      spec.stages.does_columns() ? spec.stages.work_size() * std::int64_t(sizeof(planar<R>)) : 0;
+  const std::int64_t block = padded(block_lines(spec) * spec.served);
+  return 64 + std::int64_t(sizeof(complex<R>)) * (block + padded(odd_real)) +
+         std::max(rows_size(spec), columns);
 }
 
 template <class R>
 void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
                  fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
                  std::type_identity_t<R> scale, void* work) {
-  planar<R>* data = aligned<R>(work);
-  for (std::int64_t t = 0; t < count; t += lanes<R>) {
-    const int columns = int(std::min<std::int64_t>(lanes<R>, count - t));
-    for (std::int64_t n = 0; n < spec.served; n++) {
-      data[n] = planar<R>{};
-      for (int c = 0; c < columns; c++) {
-        const std::int64_t at = n * source.stride + (t + c) * source.distance;
-        data[n].re[c] = source.re[at];
-        data[n].im[c] = source.im[at];
-      }
-    }
-    const planar<R>* result = transform(spec, data, data + spec.columns.length());
-    for (std::int64_t n = 0; n < spec.served; n++)
-      for (int c = 0; c < columns; c++) {
-        const std::int64_t at = n * destination.stride + (t + c) * destination.distance;
-        destination.re[at] = result[n].re[c] * scale;
-        destination.im[at] = result[n].im[c] * scale;
-      }
-  }
+  run(spec, source, destination, count, false, scale, work);
 }
 
 template <class R>
 void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
                  fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
                  std::type_identity_t<R> scale, void* work) {
-  // Exchanged real and imaginary parts turn the direction around.
-  std::swap(source.re, source.im);
-  std::swap(destination.re, destination.im);
-  fft_dft_fwd(spec, source, destination, count, scale, work);
+  run(spec, source, destination, count, true, scale, work);
 }
 
 #define INSTANTIATE(R)                                                                \

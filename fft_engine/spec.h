@@ -1,18 +1,22 @@
 #pragma once
 
-#include "fft_engine/columns.h"
 #include "fft_engine/fft.h"
+#include "fft_engine/stages.h"
 
 namespace qvx {
 
 template <class R>
 struct fft_dft_spec {
   fft_kind kind;
-  std::int64_t length;     // of the data
-  std::int64_t served;     // of the complex transform behind them
-  fft_columns<R> columns;  // of the served length, or of the convolution behind it
+  std::int64_t length;  // of the data
+  std::int64_t served;  // of the complex transform behind them
+  fft_stages<R> stages;
+  // A length that the stages can't do alone becomes a convolution with a chirp.
+  fft_dft_spec* chirp_spec;
   fft_table<complex<R>> chirp, chirp_transformed;
   fft_table<complex<R>> real_twiddles;  // exp(-2 pi i k / length), for even lengths
+
+  ~fft_dft_spec() { fft_dft_spec_free(chirp_spec); }
 };
 
 }  // namespace qvx

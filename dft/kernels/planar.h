@@ -1,6 +1,9 @@
-// Complex numbers side by side: a register of real parts and a register of imaginary parts.
+// Complex numbers side by side: a register of real parts beside a register of imaginary parts.
 #pragma once
 
+#include <emmintrin.h>
+
+#include "dft/kernels/unroll.h"
 #include "qvx/complex.h"
 
 namespace qvx {
@@ -18,29 +21,68 @@ inline constexpr int lanes = 16 / int(sizeof(R));
 template <class R>
 struct planar {
   vector<R> re, im;
+
+  QVX_INLINE friend planar operator+(planar a, planar b) { return {a.re + b.re, a.im + b.im}; }
+  QVX_INLINE friend planar operator-(planar a, planar b) { return {a.re - b.re, a.im - b.im}; }
+  QVX_INLINE friend planar operator*(planar a, double c) { return {a.re * R(c), a.im * R(c)}; }
+  QVX_INLINE friend planar operator*(planar a, planar b) {
+    return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+  }
+  QVX_INLINE friend planar operator-(planar a) { return {-a.re, -a.im}; }
+  QVX_INLINE friend planar times_i(planar a) { return {-a.im, a.re}; }
+  QVX_INLINE friend planar times_i(planar a, double c) { return {a.im * R(-c), a.re * R(c)}; }
 };
 
-#define QVX_PLANAR   \
-  template <class R> \
-  __attribute__((always_inline)) inline planar<R>
-QVX_PLANAR operator+(planar<R> a, planar<R> b) {
-  return {a.re + b.re, a.im + b.im};
+template <class R>
+planar<R> broadcast(complex<R> z) {
+  return {vector<R>{} + z.re, vector<R>{} + z.im};
 }
-QVX_PLANAR operator-(planar<R> a, planar<R> b) {
-  return {a.re - b.re, a.im - b.im};
+
+// Between memory and registers: as they are, or from and to interleaved complex numbers.
+template <class R>
+QVX_INLINE inline planar<R> load_planar(const char* from) {
+  const auto* z = reinterpret_cast<const planar<R>*>(from);
+  return {z->re, z->im};  // a copy of the whole would go through the stack
 }
-QVX_PLANAR operator*(planar<R> a, double c) {
-  return {a.re * R(c), a.im * R(c)};
+template <class R>
+QVX_INLINE inline void store_planar(char* to, planar<R> z) {
+  auto* place = reinterpret_cast<planar<R>*>(to);
+  place->re = z.re;
+  place->im = z.im;
 }
-QVX_PLANAR operator*(planar<R> a, planar<R> b) {
-  return {a.re * b.re - a.im * b.im, a.re * b.im + a.im * b.re};
+
+template <class R>
+QVX_INLINE inline planar<R> load_interleaved(const char* from) {
+  const auto* reals = reinterpret_cast<const R*>(from);
+  if constexpr (lanes<R> == 2) {
+    const __m128d a = _mm_loadu_pd(reals), b = _mm_loadu_pd(reals + 2);
+    return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
+  } else {
+    const __m128 a = _mm_loadu_ps(reals), b = _mm_loadu_ps(reals + 4);
+    return {_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD)};
+  }
 }
-QVX_PLANAR times_i(planar<R> a) {
-  return {-a.im, a.re};
+template <class R>
+QVX_INLINE inline void store_interleaved(char* to, planar<R> z) {
+  auto* reals = reinterpret_cast<R*>(to);
+  if constexpr (lanes<R> == 2) {
+    _mm_storeu_pd(reals, _mm_unpacklo_pd(z.re, z.im));
+    _mm_storeu_pd(reals + 2, _mm_unpackhi_pd(z.re, z.im));
+  } else {
+    _mm_storeu_ps(reals, _mm_unpacklo_ps(z.re, z.im));
+    _mm_storeu_ps(reals + 4, _mm_unpackhi_ps(z.re, z.im));
+  }
 }
-QVX_PLANAR times_i(planar<R> a, double c) {
-  return {a.im * R(-c), a.re * R(c)};
+
+// Exchanges the lanes of a square of numbers with its rows.
+QVX_INLINE inline void transpose(planar<double> (&z)[2]) {
+  const planar<double> a = z[0], b = z[1];
+  z[0] = {_mm_unpacklo_pd(a.re, b.re), _mm_unpacklo_pd(a.im, b.im)};
+  z[1] = {_mm_unpackhi_pd(a.re, b.re), _mm_unpackhi_pd(a.im, b.im)};
 }
-#undef QVX_PLANAR
+QVX_INLINE inline void transpose(planar<float> (&z)[4]) {
+  _MM_TRANSPOSE4_PS(z[0].re, z[1].re, z[2].re, z[3].re);
+  _MM_TRANSPOSE4_PS(z[0].im, z[1].im, z[2].im, z[3].im);
+}
 
 }  // namespace qvx

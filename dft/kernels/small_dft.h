@@ -8,27 +8,12 @@
 // registers of real parts beside registers of imaginary parts.
 #pragma once
 
-#include <utility>
+#include <array>
 
 #include "dft/kernels/roots.h"
-
-// For the small functions and lambdas that unrolled code consists of. Left to itself the compiler
-// calls some of them, at several times the cost.
-#define QVX_INLINE __attribute__((always_inline))
+#include "dft/kernels/unroll.h"
 
 namespace qvx {
-
-template <int Value>
-using constant = std::integral_constant<int, Value>;
-
-// body(constant<0>), body(constant<1>), ...
-template <int Count, class Body>
-QVX_INLINE inline void unroll(Body&& body) {
-  [&]<int... I>(std::integer_sequence<int, I...>) QVX_INLINE {
-    (body(constant<I>{}), ...);
-  }
-  (std::make_integer_sequence<int, Count>{});
-}
 
 constexpr int gcd(int a, int b) {
   return b ? gcd(b, a % b) : a;
@@ -63,9 +48,9 @@ QVX_INLINE inline C rotate(C z) {
   if constexpr (k == 0)
     return z;
   else if constexpr (2 * k == N)
-    return C{} - z;
+    return -z;
   else if constexpr (4 * k == N)
-    return C{} - times_i(z);
+    return -times_i(z);
   else if constexpr (4 * k == 3 * N)
     return times_i(z);
   else if constexpr (8 * k % N == 0)
@@ -102,6 +87,71 @@ QVX_INLINE inline void paired_dft(Load load, Store store) {
 }
 
 template <int N, class Load, class Store>
+QVX_INLINE inline void small_dft(Load load, Store store);
+
+constexpr int generator(int prime) {
+  for (int g = 2;; g++) {
+    int order = 1;
+    for (int x = g; x != 1; x = x * g % prime) order++;
+    if (order == prime - 1) return g;
+  }
+}
+
+// The factors of the cyclic convolution below: the spectrum of the roots in the order of the
+// generator's inverse powers, over their number.
+template <int N>
+constexpr auto cyclic_factors = [] {
+  std::array<cdouble, N - 1> factors, outer, inner;
+  const int step = inverse(generator(N), N);
+  for (int t = 0, x = 1; t < N - 1; t++, x = x * step % N) {
+    outer[t] = constant_root(x, N);
+    inner[t] = constant_root(t, N - 1);
+  }
+  for (int k = 0; k < N - 1; k++) {
+    factors[k] = 0;
+    for (int t = 0; t < N - 1; t++) factors[k] += outer[t] * inner[t * k % (N - 1)];
+    factors[k] = factors[k] * (1.0 / (N - 1));
+  }
+  return factors;
+}();
+
+template <int N, class C>
+QVX_INLINE inline void transform_array(C (&x)[N]) {
+  small_dft<N>([&](auto n) QVX_INLINE { return x[n]; }, [&](auto k, C z) QVX_INLINE { x[k] = z; });
+}
+// A function of its own keeps the code of the largest lengths small.
+template <int N, class C>
+__attribute__((noinline)) void transform_long_array(C (&x)[N]) {
+  transform_array(x);
+}
+
+// Larger primes. In the order of a generator's powers the values other than the first make a cyclic
+// convolution, that is two transforms of length N - 1.
+template <int N, class Load, class Store>
+QVX_INLINE inline void cyclic_dft(Load load, Store store) {
+  using C = decltype(load(constant<0>{}));
+  constexpr int g = generator(N);
+  const auto transform = [](C(&y)[N - 1]) QVX_INLINE {
+    if constexpr (N < 45)
+      transform_array(y);
+    else
+      transform_long_array(y);
+  };
+  const C first = load(constant<0>{});
+  C x[N - 1];
+  unroll<N - 1>([&](auto n) QVX_INLINE { x[n] = load(constant<power(g, n, N)>{}); });
+  transform(x);
+  store(constant<0>{}, first + x[0]);
+  x[0] = first - x[0] * (1.0 / (N - 1));
+  unroll<N - 2>([&](auto k) QVX_INLINE {
+    constexpr cdouble factor = cyclic_factors<N>[k + 1];
+    x[k + 1] = x[k + 1] * factor.re + times_i(x[k + 1], factor.im);
+  });
+  transform(x);
+  unroll<N - 1>([&](auto k) QVX_INLINE { store(constant<power(g, k, N)>{}, x[k]); });
+}
+
+template <int N, class Load, class Store>
 QVX_INLINE inline void small_dft(Load load, Store store) {
   using C = decltype(load(constant<0>{}));
   constexpr int A = first_factor(N), B = N / A;
@@ -120,7 +170,10 @@ QVX_INLINE inline void small_dft(Load load, Store store) {
     store(constant<1>{}, even - odd);
     store(constant<3>{}, even + odd);
   } else if constexpr (A == 1) {
-    paired_dft<N>(load, store);
+    if constexpr (N < 29)
+      paired_dft<N>(load, store);
+    else
+      cyclic_dft<N>(load, store);
   } else if constexpr (gcd(A, B) == 1) {
     // Value B a + A b; the result is found by its remainders modulo A and B. No rotations.
     C part[A][B];

@@ -1,0 +1,80 @@
+// A register holds two single complex numbers. They belong to two transforms, or to the even and
+// the odd values of one.
+#include <array>
+
+#include "dft/kernels/codelets.h"
+#include "dft/kernels/packed.h"
+#include "dft/kernels/small_dft.h"
+
+namespace qvx {
+namespace {
+
+using codelet = void(const cfloat* from, cfloat* to, std::int64_t next, std::int64_t next_to,
+                     const codelet_ends<float>& ends);
+
+QVX_INLINE inline __m128 load_two(const cfloat* low, const cfloat* high) {
+  const __m128 first = _mm_castpd_ps(_mm_load_sd(reinterpret_cast<const double*>(low)));
+  return _mm_loadh_pi(first, reinterpret_cast<const __m64*>(high));
+}
+QVX_INLINE inline void store_two(cfloat* low, cfloat* high, __m128 z) {
+  _mm_storel_pi(reinterpret_cast<__m64*>(low), z);
+  _mm_storeh_pi(reinterpret_cast<__m64*>(high), z);
+}
+
+template <int N>
+void dft_small_codelet(const cfloat* from, cfloat* to, std::int64_t next, std::int64_t next_to,
+                       const codelet_ends<float>& ends) {
+  const __m128 sign = _mm_load_ps(ends.sign), factor = _mm_load_ps(ends.factor);
+  small_dft<N>(
+      [&](auto n) QVX_INLINE {
+        return packed<float>{_mm_xor_ps(load_two(from + n, from + next + n), sign)};
+      },
+      [&](auto k, packed<float> x)
+          QVX_INLINE { store_two(to + k, to + next_to + k, x.z * factor); });
+}
+
+// One transform of even length N from the transforms E and O of its even and odd values:
+// E[k] + w^k O[k] and, N / 2 further, E[k] - w^k O[k].
+template <int N>
+void dft_small_codelet_even(const cfloat* from, cfloat* to, std::int64_t, std::int64_t,
+                            const codelet_ends<float>& ends) {
+  const __m128 sign = _mm_load_ps(ends.sign), factor = _mm_load_ps(ends.factor);
+  small_dft<N / 2>(
+      [&](auto n)
+          QVX_INLINE { return packed<float>{_mm_xor_ps(_mm_loadu_ps(&from[2 * n].re), sign)}; },
+      [&](auto k, packed<float> x) QVX_INLINE {
+        constexpr cfloat w(constant_root(k, N));
+        __m128 z = x.z;
+        if constexpr (k > 0)
+          z = z * _mm_setr_ps(1, 1, w.re, w.re) +
+              _mm_shuffle_ps(z, z, 0xB1) * _mm_setr_ps(0, 0, -w.im, w.im);
+        const __m128 odd = _mm_xor_ps(_mm_movehl_ps(z, z), _mm_setr_ps(0, 0, -0.0f, -0.0f));
+        store_two(to + k, to + N / 2 + k, (_mm_movelh_ps(z, z) + odd) * factor);
+      });
+}
+
+constexpr auto dft_codelet_table = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array<codelet*, sizeof...(I)>{&dft_small_codelet<I + 1>...};
+}
+(std::make_integer_sequence<int, largest_codelet>{});
+constexpr auto dft_codelet_table_even = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array<codelet*, sizeof...(I)>{&dft_small_codelet_even<2 * I + 2>...};
+}
+(std::make_integer_sequence<int, largest_codelet / 2>{});
+
+}  // namespace
+
+template <>
+void dft_small_codelets(int length, const cfloat* from, cfloat* to, std::int64_t next,
+                        std::int64_t next_to, std::int64_t count, const codelet_ends<float>& ends) {
+  codelet* two = dft_codelet_table[std::size_t(length - 1)];
+  for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
+    two(from, to, next, next_to, ends);
+  if (count == 0) return;
+  if (length % 2 == 0)
+    dft_codelet_table_even[std::size_t(length / 2 - 1)](from, to, 0, 0, ends);
+  else
+    two(from, to, 0, 0, ends);  // the same transform twice
+}
+
+}  // namespace qvx

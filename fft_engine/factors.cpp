@@ -1,0 +1,66 @@
+#include "fft_engine/factors.h"
+
+#include <algorithm>
+
+#include "fft_engine/stage.h"
+
+namespace qvx {
+namespace {
+
+// Cycles that a stage takes for a vector of values.
+constexpr float cycles[largest_kernel + 1] = {0,    0,    3.3f,  4.8f, 4.5f,  6.5f, 5.1f, 9,   5.1f,
+                                              7.1f, 6.7f, 11.5f, 6.6f, 13.5f, 8.1f, 7.5f, 6.2f};
+
+struct search {
+  fft_factors now, best;
+  float least = 1e9f;
+
+  // Tries all sets of factors up to `most`, the largest first.
+  void run(std::int64_t rest, int most, float spent) {
+    if (spent >= least) return;
+    if (rest == 1) {
+      least = spent;
+      best = now;
+      return;
+    }
+    for (int factor = most; factor > 1; factor--)
+      if (rest % factor == 0) {
+        now.list[now.count++] = factor;
+        run(rest / factor, factor, spent + cycles[factor]);
+        now.count--;
+      }
+  }
+};
+
+}  // namespace
+
+fft_factors choose_factors(std::int64_t length, int most, int lanes) {
+  fft_factors large;
+  for (int prime :
+       {17, 19, 23, 29, 31, 37, 41, 43, 47, 53, 59, 61, 67, 71, 73, 79, 83, largest_factor})
+    for (; length % prime == 0; length /= prime) large.list[large.count++] = prime;
+
+  search small;
+  small.run(length, std::max(most, 13), 0);
+  fft_factors& result = small.best;
+  if (small.least == 1e9f) return {};
+
+  const auto filled = [&](int factor) {
+    return float(factor) / float((factor + lanes - 1) / lanes * lanes);
+  };
+  const auto end = result.list + result.count;
+  const auto first =
+      std::max_element(result.list, end, [&](int a, int b) { return filled(a) < filled(b); });
+  if (first != end) std::rotate(result.list, first, first + 1);
+
+  // Stages of large primes can't stand at either end: they neither read nor write callers' values.
+  if (large.count == 0 && result.count > 0) return result;
+  while (result.count < 2) result.list[result.count++] = 1;
+  std::copy_backward(result.list + 1, result.list + result.count,
+                     result.list + result.count + large.count);
+  std::copy(large.list, large.list + large.count, result.list + 1);
+  result.count += large.count;
+  return result;
+}
+
+}  // namespace qvx

@@ -1,0 +1,20 @@
+// Which factors a length is transformed by, one in each stage.
+#pragma once
+
+#include <cstdint>
+
+namespace qvx {
+
+inline constexpr int most_factors = 32;
+inline constexpr int largest_factor = 89;
+
+struct fft_factors {
+  int count = 0;  // 0: the length has a larger prime
+  int list[most_factors];
+};
+
+// `most`: the largest factor that isn't a prime. `lanes`: the first factor should fill vectors of
+// this many results.
+fft_factors choose_factors(std::int64_t length, int most, int lanes);
+
+}  // namespace qvx

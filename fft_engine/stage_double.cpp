@@ -1,0 +1,3 @@
+#include "fft_engine/stage_kernels.h"
+
+template qvx::stage_routine<double>* qvx::stage_kernel(form, form, int);
