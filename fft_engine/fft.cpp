@@ -160,27 +160,29 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
                         ends<R>(backward, scale), reinterpret_cast<planar<R>*>(memory));
     skip(vectors * lanes<R>);
   }
+  // Side by side even if there is only one vector's worth or less: a result must not depend on how
+  // many lines a call brings. Only a line that has no neighbours goes its own, faster way.
+  const bool side_by_side = spec.stages.does_columns() && (from.distance != 0 || to.distance != 0);
   while (count > 0) {
-    // A block of whole vectors, else one line.
-    const std::int64_t whole = std::min(count, block_lines(spec)) / lanes<R> * lanes<R>;
-    const std::int64_t lines = std::max<std::int64_t>(whole, 1);
+    const std::int64_t lines = side_by_side ? std::min(count, block_lines(spec)) : 1;
+    const std::int64_t row = side_by_side ? (lines + lanes<R> - 1) / lanes<R> * lanes<R> : 1;
     auto* block = reinterpret_cast<complex<R>*>(memory);
-    char* rest = reinterpret_cast<char*>(block + padded(lines * n));
+    char* rest = reinterpret_cast<char*>(block + padded(row * n));
     for (std::int64_t i = 0; i < n; i++)
-      for (std::int64_t t = 0; t < lines; t++) {
-        const std::int64_t at = i * from.stride + t * from.distance;
-        block[i * lines + t] = {from.re[at], from.im[at]};
+      for (std::int64_t t = 0; t < row; t++) {
+        const std::int64_t at = i * from.stride + std::min(t, lines - 1) * from.distance;
+        block[i * row + t] = {from.re[at], from.im[at]};
       }
-    if (whole)
-      spec.stages.columns(block, lines, block, lines, lines / lanes<R>, ends<R>(backward, scale),
+    if (side_by_side)
+      spec.stages.columns(block, row, block, row, row / lanes<R>, ends<R>(backward, scale),
                           reinterpret_cast<planar<R>*>(rest));
     else
       rows(spec, block, 0, block, 0, 1, backward, scale, rest);
     for (std::int64_t i = 0; i < n; i++)
       for (std::int64_t t = 0; t < lines; t++) {
         const std::int64_t at = i * to.stride + t * to.distance;
-        to.re[at] = block[i * lines + t].re;
-        to.im[at] = block[i * lines + t].im;
+        to.re[at] = block[i * row + t].re;
+        to.im[at] = block[i * row + t].im;
       }
     skip(lines);
   }

@@ -1,5 +1,5 @@
-// A register holds two single complex numbers. They belong to two transforms, or to the even and
-// the odd values of one.
+// A register holds two single complex numbers: the even and the odd values of a transform, or, when
+// the length is odd, the values of two transforms.
 #include <array>
 
 #include "dft/kernels/codelets.h"
@@ -8,9 +8,6 @@
 
 namespace qvx {
 namespace {
-
-using codelet = void(const cfloat* from, cfloat* to, std::int64_t next, std::int64_t next_to,
-                     const codelet_ends<float>& ends);
 
 QVX_INLINE inline __m128 load_two(const cfloat* low, const cfloat* high) {
   const __m128 first = _mm_castpd_ps(_mm_load_sd(reinterpret_cast<const double*>(low)));
@@ -22,8 +19,8 @@ QVX_INLINE inline void store_two(cfloat* low, cfloat* high, __m128 z) {
 }
 
 template <int N>
-void dft_small_codelet(const cfloat* from, cfloat* to, std::int64_t next, std::int64_t next_to,
-                       const codelet_ends<float>& ends) {
+void dft_small_codelet_odd(const cfloat* from, cfloat* to, std::int64_t next, std::int64_t next_to,
+                           const codelet_ends<float>& ends) {
   const __m128 sign = _mm_load_ps(ends.sign), factor = _mm_load_ps(ends.factor);
   small_dft<N>(
       [&](auto n) QVX_INLINE {
@@ -36,8 +33,7 @@ void dft_small_codelet(const cfloat* from, cfloat* to, std::int64_t next, std::i
 // One transform of even length N from the transforms E and O of its even and odd values:
 // E[k] + w^k O[k] and, N / 2 further, E[k] - w^k O[k].
 template <int N>
-void dft_small_codelet_even(const cfloat* from, cfloat* to, std::int64_t, std::int64_t,
-                            const codelet_ends<float>& ends) {
+void dft_small_codelet_even(const cfloat* from, cfloat* to, const codelet_ends<float>& ends) {
   const __m128 sign = _mm_load_ps(ends.sign), factor = _mm_load_ps(ends.factor);
   small_dft<N / 2>(
       [&](auto n)
@@ -53,28 +49,27 @@ void dft_small_codelet_even(const cfloat* from, cfloat* to, std::int64_t, std::i
       });
 }
 
-constexpr auto dft_codelet_table = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<codelet*, sizeof...(I)>{&dft_small_codelet<I + 1>...};
-}
-(std::make_integer_sequence<int, largest_codelet>{});
+constexpr auto dft_codelet_table_odd = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array{&dft_small_codelet_odd<2 * I + 1>...};
+}(std::make_integer_sequence<int, largest_codelet / 2>{});
 constexpr auto dft_codelet_table_even = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<codelet*, sizeof...(I)>{&dft_small_codelet_even<2 * I + 2>...};
-}
-(std::make_integer_sequence<int, largest_codelet / 2>{});
+  return std::array{&dft_small_codelet_even<2 * I + 2>...};
+}(std::make_integer_sequence<int, largest_codelet / 2>{});
 
 }  // namespace
 
 template <>
 void dft_small_codelets(int length, const cfloat* from, cfloat* to, std::int64_t next,
                         std::int64_t next_to, std::int64_t count, const codelet_ends<float>& ends) {
-  codelet* two = dft_codelet_table[std::size_t(length - 1)];
-  for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
-    two(from, to, next, next_to, ends);
-  if (count == 0) return;
-  if (length % 2 == 0)
-    dft_codelet_table_even[std::size_t(length / 2 - 1)](from, to, 0, 0, ends);
-  else
-    two(from, to, 0, 0, ends);  // the same transform twice
+  if (length % 2 == 0) {
+    const auto one = dft_codelet_table_even[std::size_t(length / 2 - 1)];
+    for (; count > 0; count--, from += next, to += next_to) one(from, to, ends);
+  } else {
+    const auto two = dft_codelet_table_odd[std::size_t(length / 2)];
+    for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
+      two(from, to, next, next_to, ends);
+    if (count > 0) two(from, to, 0, 0, ends);  // the same one twice
+  }
 }
 
 }  // namespace qvx
