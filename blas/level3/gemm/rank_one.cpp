@@ -1,62 +1,98 @@
-// The multiply for a depth of one: C := alpha*x*y^T + beta*C, each of x and y perhaps conjugated.
-#include "pack.h"
+// The multiply for a depth of 1: a column times a row.
+#include <array>
+
+#include "blas/level2/general.h"
 #include "qvx/export.h"
 #include "scale.h"
 
-using namespace qvx;
-using namespace qvx::gemm;
-using std::int64_t;
+namespace qvx::gemm {
+
+using namespace level2;
 
 namespace {
 
+// Multiplies packs by a number t, after conjugating them where that is wanted:
+// x*t = (x.re*t.re - x.im*t.im, x.im*t.re + x.re*t.im). The signs are in the factors.
 template <class T>
-void multiply_rank_one(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
-                       const T* alpha, const T* a, const int64_t* inca, const T* b,
-                       const int64_t* incb, const T* beta, T* c, const int64_t* ldc) {
-  if (*m < 1 || *n < 1) return;
-  const matrix_view<T> result{c, 1, *ldc};
-  if (*alpha == T(0)) return scale(shape::full, *m, *n, *beta, result);
+class multiplier {
+ public:
+  multiplier(T t, bool) : t_(level1::broadcast<T>(t)) {}
+  pack<T> operator()(pack<T> x) const { return x * t_; }
 
-  constexpr int height = tile<T>::height;
-  const matrix_view<const T> x{a, *inca, 0, operation(transa, a, 0).conjugate};
-  const matrix_view<const T> y{b, *incb, 0, operation(transb, b, 0).conjugate};
-  const scaling<T> by_beta(*beta, false);
-  const auto update = [&](auto stride, auto&& old_part) {
-    for (int64_t j = 0; j < *n; j++) {
-      const T factor = *alpha * y(j, 0);
-      const scaling<T> times(factor, x.conjugate);
-      T* column = result.at(0, j);
-      int64_t i = 0;
-      for (; i + height <= *m; i += height) {
-        auto* at = reinterpret_cast<real_of<T>*>(column + i);
-        store(at, old_part(times(gather(x.data + i * stride, stride)), at));
-      }
-      for (; i < *m; i++) {
-        T one[height] = {column[i]};
-        auto* at = reinterpret_cast<real_of<T>*>(one);
-        const T last[height] = {*x.at(i, 0)};
-        store(at, old_part(times(gather(last, unit_stride{})), at));
-        column[i] = one[0];
-      }
-    }
-  };
-  const auto with_beta = [&](auto stride) {
-    if (*beta == T(0))
-      update(stride, [](vector<T> x, const auto*) { return x; });
-    else if (*beta == T(1))
-      update(stride, [](vector<T> x, const auto* old) { return load(old) + x; });
-    else
-      update(stride, [&](vector<T> x, const auto* old) { return by_beta(load(old)) + x; });
-  };
-  if (*inca == 1)
-    with_beta(unit_stride{});
-  else
-    with_beta(*inca);
+ private:
+  pack<T> t_;
+};
+
+template <class R>
+class multiplier<complex<R>> {
+  using T = complex<R>;
+
+ public:
+  multiplier(T t, bool conjugate)
+      : own_(level1::broadcast<T>(t.re, conjugate ? -t.re : t.re)),
+        other_(level1::broadcast<T>(conjugate ? t.im : -t.im, t.im)) {}
+  pack<T> operator()(pack<T> x) const { return x * own_ + level1::swap_parts(x) * other_; }
+
+ private:
+  pack<T> own_, other_;
+};
+
+enum class old_c { ignored, kept, scaled };
+
+// C := [beta*C +] x*(alpha*y)
+template <old_c Old, class T, class Vector>
+void add_rank_one(index m, index n, T alpha, Vector x, bool conjugate_x, strided<const T> y,
+                  bool conjugate_y, T beta, T* c, index ldc) {
+  const multiplier<T> scaled(beta, false);
+  for_columns<4>(
+      0, n, [&]<int N>(index j) __attribute__((always_inline)) {
+        const auto times = [&]<int... i>(std::integer_sequence<int, i...>) {
+          return std::array{
+              multiplier<T>(alpha * (conjugate_y ? conj(y[j + i]) : y[j + i]), conjugate_x)...};
+        }
+        (std::make_integer_sequence<int, N>{});
+        for_rows<1, T>(
+            m, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+              const pack<T> value = x.template load<Count>(i);
+              unroll<N>([&](auto column) __attribute__((always_inline)) {
+                T* to = c + i + (j + column) * ldc;
+                pack<T> sum = times[column](value);
+                if constexpr (Old == old_c::kept) sum += load<Count>(to);
+                if constexpr (Old == old_c::scaled) sum += scaled(load<Count>(to));
+                store<Count>(to, sum);
+              });
+            });
+      });
+}
+
+template <class T>
+bool conjugates(const char* letter) {
+  return is_complex<T> && !is_letter(letter, 'N') && !is_letter(letter, 'T');
+}
+
+template <class T>
+void multiply_rank_one(const char* transa, const char* transb, const index* m, const index* n,
+                       const T* alpha, const T* a, const index* inca, const T* b, const index* incb,
+                       const T* beta, T* c, const index* ldc) {
+  if (*m < 1 || *n < 1) return;
+  if (*alpha == T(0)) return scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
+  with_vectors(
+      [&](auto x) {
+        const auto add = *beta == T(0)   ? &add_rank_one<old_c::ignored, T, decltype(x)>
+                         : *beta == T(1) ? &add_rank_one<old_c::kept, T, decltype(x)>
+                                         : &add_rank_one<old_c::scaled, T, decltype(x)>;
+        add(*m, *n, *alpha, x, conjugates<T>(transa), {b, *incb}, conjugates<T>(transb), *beta, c,
+            *ldc);
+      },
+      strided<const T>{a, *inca});
 }
 
 }  // namespace
+}  // namespace qvx::gemm
 
-QVX_EXPORT(qvx_blas_tq9_xsgemmger, &multiply_rank_one<float>)
-QVX_EXPORT(qvx_blas_tq9_xdgemmger, &multiply_rank_one<double>)
-QVX_EXPORT(qvx_blas_tq9_xcgemmger, &multiply_rank_one<cfloat>)
-QVX_EXPORT(qvx_blas_tq9_xzgemmger, &multiply_rank_one<cdouble>)
+using namespace qvx;
+
+QVX_EXPORT(qvx_blas_tq9_xsgemmger, &gemm::multiply_rank_one<float>)
+QVX_EXPORT(qvx_blas_tq9_xdgemmger, &gemm::multiply_rank_one<double>)
+QVX_EXPORT(qvx_blas_tq9_xcgemmger, &gemm::multiply_rank_one<cfloat>)
+QVX_EXPORT(qvx_blas_tq9_xzgemmger, &gemm::multiply_rank_one<cdouble>)
