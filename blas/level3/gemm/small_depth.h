@@ -12,59 +12,110 @@ namespace qvx::gemm {
 
 inline constexpr std::int64_t most_small = 10;  // rows, columns and depth
 
-// A few columns. The last vector of each ends with the last row and leaves alone what the vector
-// before it has done.
+// A few columns of the product.
+template <class T, class Row>
+struct small_strip {
+  static constexpr int height = tile<T>::height, together = tile<T>::columns;
+  using R = real_of<T>;
+
+  std::int64_t depth;
+  T alpha;
+  const T* a;
+  Row row;
+  std::ptrdiff_t column;
+  sign_change<T> signs;
+  columns_in_place<T> b;
+  T* c;
+  std::int64_t ldc, columns;
+
+  // Adds to `Vectors` vectors from row i on. Of the last one, the first `repeated` rows are done.
+  template <int Vectors>
+  QVX_INLINE void add(std::int64_t i, std::int64_t repeated, bool in_pairs) const {
+    const bool unit = alpha == T(1);
+    const vector<T> zero = repeat(R(-0.0));  // x + -0 is x, for zeros too
+    vector<T> sums[together][Vectors];
+    const auto all = [&](auto&& use) __attribute__((always_inline)) {
+      unroll<together>([&](auto j) __attribute__((always_inline)) {
+        unroll<Vectors>([&](auto v) __attribute__((always_inline)) { use(j, v); });
+      });
+    };
+    const auto in_c = [&](auto&& use) __attribute__((always_inline)) {
+      all([&](auto j, auto v) __attribute__((always_inline)) {
+        if (j < columns) use(sums[j][v], reinterpret_cast<R*>(c + i + v * height + j * ldc), v);
+      });
+    };
+    const auto add_step = [&](std::int64_t l) __attribute__((always_inline)) {
+      vector<T> x[Vectors];
+      unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
+        x[v] = signs(gather(a + (i + v * height) * row + l * column, row));
+      });
+      unroll<together>([&](auto j) __attribute__((always_inline)) {
+        const scaling<T> times(b.at[j][l * b.row], false);
+        unroll<Vectors>([&](auto v) __attribute__((always_inline)) { sums[j][v] += times(x[v]); });
+      });
+    };
+    all([&](auto j, auto v) __attribute__((always_inline)) { sums[j][v] = zero; });
+    std::int64_t l = 0;
+    if (unit) {
+      in_c([](auto& sum, const R* at, auto) __attribute__((always_inline)) { sum = load(at); });
+    } else if (in_pairs) {
+      vector<T> later[together][Vectors];
+      add_step(2), add_step(3);
+      all([&](auto j, auto v) __attribute__((always_inline)) {
+        later[j][v] = sums[j][v];
+        sums[j][v] = zero;
+      });
+      add_step(0), add_step(1);
+      all([&](auto j, auto v) __attribute__((always_inline)) { sums[j][v] += later[j][v]; });
+      l = 4;
+    }
+    for (; l < depth; l++) add_step(l);
+    const scaling<T> by_alpha(alpha, false);
+    const vector<T> fresh = lanes_from<T>(repeated);
+    in_c([&](auto& sum, R* at, auto v) __attribute__((always_inline)) {
+      const vector<T> old = load(at);
+      if (!unit) sum = old + (depth == 1 ? sum : by_alpha(sum));
+      store(at, v == Vectors - 1 ? choose(fresh, sum, old) : sum);
+    });
+  }
+};
+
 template <class T, class Row>
 void add_small_columns(std::int64_t m, std::int64_t columns, std::int64_t depth, T alpha,
                        const T* a, Row row, std::ptrdiff_t column, matrix_view<const T> b, T* c,
                        std::int64_t ldc, bool in_pairs, bool conjugate_a) {
-  constexpr int height = tile<T>::height, together = 4;
-  const bool unit = alpha == T(1), folded = !unit && depth == 1;
-  const sign_change<T> signs(conjugate_a);
-  const auto each = [&](auto&& use) __attribute__((always_inline)) {
-    unroll<together>([&](auto j) __attribute__((always_inline)) {
-      if (j < columns) use(j, reinterpret_cast<real_of<T>*>(c + j * ldc));
-    });
-  };
-  for (std::int64_t i = 0; i < m; i += height) {
-    const std::int64_t repeated = std::max<std::int64_t>(i + height - m, 0);
-    const T* from = a + (i - repeated) * row;
-    const std::int64_t first = (i - repeated) * std::int64_t(sizeof(T) / sizeof(real_of<T>));
-    const vector<T> zero = repeat(real_of<T>(-0.0));  // x + -0 is x, for zeros too
-    vector<T> sums[together] = {zero, zero, zero, zero};
-    const auto add = [&](std::int64_t l) __attribute__((always_inline)) {
-      const vector<T> x = signs(gather(from + l * column, row));
-      each([&](auto j, auto) __attribute__((always_inline)) {
-        sums[j] += scaling<T>(folded ? alpha * b(l, j) : b(l, j), false)(x);
-      });
-    };
-    std::int64_t l = 0;
-    if (unit) {
-      each([&](auto j, auto* at) __attribute__((always_inline)) { sums[j] = load(at + first); });
-    } else if (in_pairs && repeated > 0 && depth >= 4) {
-      add(2), add(3);
-      const vector<T> later[together] = {sums[0], sums[1], sums[2], sums[3]};
-      unroll<together>([&](auto j) __attribute__((always_inline)) { sums[j] = zero; });
-      add(0), add(1);
-      unroll<together>([&](auto j) __attribute__((always_inline)) { sums[j] += later[j]; });
-      l = 4;
-    }
-    for (; l < depth; l++) add(l);
-    each([&](auto j, auto* at) __attribute__((always_inline)) {
-      const vector<T> old = load(at + first);
-      const vector<T> sum = unit     ? sums[j]
-                            : folded ? old + sums[j]
-                                     : old + scaling<T>(alpha, false)(sums[j]);
-      store(at + first, choose(lanes_from<T>(repeated), sum, old));
-    });
+  using strip = small_strip<T, Row>;
+  constexpr int height = strip::height, together = strip::together;
+  const bool folded = depth == 1 && alpha != T(1);
+  T copies[together * most_small];
+  if (b.conjugate || folded) {
+    for (std::int64_t l = 0; l < depth; l++)
+      for (std::int64_t j = 0; j < columns; j++)
+        copies[l * together + j] = folded ? alpha * b(l, j) : b(l, j);
+    b = {copies, together, 1};
   }
+  const strip product{depth,
+                      alpha,
+                      a,
+                      row,
+                      column,
+                      sign_change<T>(conjugate_a),
+                      columns_in_place<T>(b, columns),
+                      c,
+                      ldc,
+                      columns};
+  std::int64_t i = 0;
+  for (; i + 2 * height <= m; i += 2 * height) product.template add<2>(i, 0, false);
+  if (i + height <= m) product.template add<1>(i, 0, false), i += height;
+  // The last vector ends with the last row.
+  if (i < m) product.template add<1>(m - height, i + height - m, in_pairs && depth >= 4);
 }
 
 template <class T>
 void multiply_small(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
                     matrix_view<const T> a, matrix_view<const T> b, T* c, std::int64_t ldc,
                     bool in_pairs) {
-  constexpr std::int64_t height = tile<T>::height, together = 4;
+  constexpr std::int64_t height = tile<T>::height, together = tile<T>::columns;
   if (alpha == T(0)) return;
   if (m < height) {  // Less than a vector: work on copies with room in front.
     T rows[height * most_small] = {}, result[height * most_small] = {};
