@@ -67,7 +67,7 @@ fft_status init(fft_dft_spec<R>& spec) {
     spec.real_twiddles = fft_table<complex<R>>(spec.served / 2 + 1);
     if (!spec.real_twiddles) return fft_status::no_memory;
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
-      spec.real_twiddles[k] = complex<R>(root(k, spec.length));
+      spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length, 4 * spec.length));
   }
   if (!spec.stages.init(spec.served)) return fft_status::no_memory;
   return is_direct(spec) || spec.stages.does_single() ? fft_status::done : init_chirp(spec);
@@ -127,12 +127,6 @@ std::int64_t rows_size(const fft_dft_spec<R>& spec) {
          fft_dft_spec_buffer_size(*spec.chirp_spec);
 }
 
-// Lines that don't lie as the stages want them pass through a block of so many.
-template <class R>
-std::int64_t block_lines(const fft_dft_spec<R>& spec) {
-  return spec.stages.does_columns() ? 4 * lanes<R> : 1;
-}
-
 template <class R>
 void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, std::int64_t count,
          bool backward, R scale, void* work) {
@@ -164,7 +158,7 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
   // many lines a call brings. Only a line that has no neighbours goes its own, faster way.
   const bool side_by_side = spec.stages.does_columns() && (from.distance != 0 || to.distance != 0);
   while (count > 0) {
-    const std::int64_t lines = side_by_side ? std::min(count, block_lines(spec)) : 1;
+    const std::int64_t lines = side_by_side ? std::min(count, spec.block_lines()) : 1;
     const std::int64_t row = side_by_side ? (lines + lanes<R> - 1) / lanes<R> * lanes<R> : 1;
     auto* block = reinterpret_cast<complex<R>*>(memory);
     char* rest = reinterpret_cast<char*>(block + padded(row * n));
@@ -216,12 +210,10 @@ void fft_dft_spec_free(fft_dft_spec<R>* spec) {
 
 template <class R>
 std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec) {
-  const std::int64_t odd_real = spec.kind == fft_kind::real && spec.length % 2 ? spec.length : 0;
   const std::int64_t columns =
       spec.stages.does_columns() ? spec.stages.work_size() * std::int64_t(sizeof(planar<R>)) : 0;
-  const std::int64_t block = padded(block_lines(spec) * spec.served);
-  return 64 + std::int64_t(sizeof(complex<R>)) * (block + padded(odd_real)) +
-         std::max(rows_size(spec), columns);
+  const std::int64_t block = padded(spec.block_lines() * spec.served);
+  return 64 + std::int64_t(sizeof(complex<R>)) * block + std::max(rows_size(spec), columns);
 }
 
 template <class R>

@@ -78,6 +78,28 @@ void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity
                  fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
                  std::type_identity_t<R> scale, void* work);
 
+// The same of reals.
+template <class R>
+struct fft_reals {
+  R* first;
+  std::int64_t stride, distance;
+
+  operator fft_reals<const R>() const { return {first, stride, distance}; }
+};
+
+// `count` real transforms (kind `real`) with the first N/2 + 1 values of their spectra. Source and
+// destination don't overlap, or the real lines are of unit stride and each lies under its spectrum.
+// Backward doesn't read the imaginary parts of value 0 and, for even N, of value N/2.
+template <class R>
+void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
+                      fft_lines<std::type_identity_t<R>> spectrum, std::int64_t count,
+                      std::type_identity_t<R> scale, void* work);
+template <class R>
+void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
+                      fft_lines<const std::type_identity_t<R>> spectrum,
+                      fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
+                      std::type_identity_t<R> scale, void* work);
+
 // Where the spectrum of real data keeps its real parts R and imaginary parts I, for even and odd N:
 enum class fft_layout {
   perm,  // R0 R(N/2) R1 I1 R2 I2 ...       R0 R1 I1 R2 I2 ...     N reals

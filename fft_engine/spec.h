@@ -14,7 +14,10 @@ struct fft_dft_spec {
   // A length that the stages can't do alone becomes a convolution with a chirp.
   fft_dft_spec* chirp_spec;
   fft_table<complex<R>> chirp, chirp_transformed;
-  fft_table<complex<R>> real_twiddles;  // exp(-2 pi i k / length), for even lengths
+  fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
+
+  // Lines that don't lie as the stages want them pass through a block of so many.
+  std::int64_t block_lines() const { return stages.does_columns() ? 4 * lanes<R> : 1; }
 
   ~fft_dft_spec() { fft_dft_spec_free(chirp_spec); }
 };

@@ -48,8 +48,6 @@ std::int32_t pass(const axes& a, int k, int end, const loop& batch, dft_line_rou
   });
 }
 
-constexpr loop single = {1, 0, 0};
-
 // The passes that follow the first one stay inside the destination.
 template <class R>
 struct inner_passes {
@@ -126,8 +124,8 @@ template <class R>
 std::int32_t transform_complex_batch(dft_descriptor* d, bool forward, bool in_place,
                                      std::int64_t count, values<R> from, values<R> to, void* work) {
   const std::int64_t unit = d->complex_storage == split ? 1 : 2;
-  const loop batch = {count, unit * d->input_distance,
-                      unit * (in_place ? d->input_distance : d->output_distance)};
+  const loop batch = batch_of(d, count, unit * d->input_distance,
+                              unit * (in_place ? d->input_distance : d->output_distance));
   if (d->committed_rank == 1)
     return transform_lines<R>(
         d->*fields<R>::complex_line[forward], d,

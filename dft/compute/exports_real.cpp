@@ -62,9 +62,9 @@ template <class R, row From, row To>
 void rows(R* data, integer stride, integer distance, integer count, dft_line_routine* routine,
           dft_descriptor* node, std::int32_t* status, void* work) {
   const auto values = [&](row side) {
-    return side == row::reals ? node->length : packed_places(layout(node), node->length).reals;
+    return side == row::reals ? node->length : places_of(layout(node), node->length).reals;
   };
-  const real_lines<R> lines = {data, *stride, *distance};
+  const fft_reals<R> lines = {data, *stride, *distance};
   *status = transform_lines(routine, node, lines, values(From), lines, values(To), *count, work);
 }
 

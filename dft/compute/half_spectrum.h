@@ -2,7 +2,7 @@
 // values. Along the further dimensions all is complex.
 #pragma once
 
-#include "dft/compute/complex.h"
+#include "dft/compute/real.h"
 
 namespace qvx::dft {
 
@@ -16,7 +16,8 @@ inline axes half_spectrum_axes(dft_descriptor* d, bool forward) {
 }
 
 inline loop half_spectrum_batch(const dft_descriptor* d, bool forward, std::int64_t count) {
-  return {count, (forward ? 1 : 2) * d->input_distance, (forward ? 2 : 1) * d->output_distance};
+  return batch_of(d, count, (forward ? 1 : 2) * d->input_distance,
+                  (forward ? 2 : 1) * d->output_distance);
 }
 
 // The complex side has fewer columns.
@@ -30,25 +31,21 @@ template <class R>
 std::int32_t rows_to_spectra(const axes& a, const loop& batch, dft_line_routine* routine, R* from,
                              R* to, void* work) {
   const axis& row = a[0];
-  const std::int64_t n = row.node->length;
   return along(
       a, 0, std::min(a.rank, 2), batch, [&](std::int64_t in, std::int64_t out, const loop& rows) {
-        const real_lines<R> reals = {from + in, row.in, rows.in};
-        const fft_lines<R> half = {to + out, to + out + 1, row.out, rows.out};
-        return transform_lines(routine, row.node, reals, n, half, n / 2 + 1, rows.count, work);
+        return to_spectra<R>(routine, row.node, {from + in, row.in, rows.in},
+                             {to + out, to + out + 1, row.out, rows.out}, rows.count, work);
       });
 }
 
 template <class R>
 std::int32_t spectra_to_rows(const axes& a, const loop& batch, R* from, R* to, void* work) {
   const axis& row = a[0];
-  const std::int64_t n = row.node->length;
   return along(a, 0, std::min(a.rank, 2), batch,
                [&](std::int64_t in, std::int64_t out, const loop& rows) {
-                 const fft_lines<R> half = {from + in, from + in + 1, row.in, rows.in};
-                 const real_lines<R> reals = {to + out, row.out, rows.out};
-                 return transform_lines(&stored_line<R>, row.node, half, n / 2 + 1, reals, n,
-                                        rows.count, work);
+                 from_spectra<R>(row.node, {from + in, from + in + 1, row.in, rows.in},
+                                 {to + out, row.out, rows.out}, rows.count, work);
+                 return success;
                });
 }
 

@@ -10,17 +10,10 @@
 
 namespace qvx::dft {
 
-// Lines of real values; their complex relatives are fft_lines. Steps count reals everywhere.
-template <class R>
-struct real_lines {
-  R* first;
-  std::int64_t stride, distance;
-};
-
 // A routine of the node takes one line of neighbouring values. These say whether lines are that
 // already, where they begin, and what remains of them after the first ones.
 template <class R>
-bool contiguous(const real_lines<R>& lines) {
+bool contiguous(const fft_reals<R>& lines) {
   return lines.stride == 1;
 }
 template <class R>
@@ -28,7 +21,7 @@ bool contiguous(const fft_lines<R>& lines) {
   return lines.im == lines.re + 1 && lines.stride == 2;
 }
 template <class R>
-R* start(const real_lines<R>& lines) {
+R* start(const fft_reals<R>& lines) {
   return lines.first;
 }
 template <class R>
@@ -36,7 +29,7 @@ R* start(const fft_lines<R>& lines) {
   return lines.re;
 }
 template <class R>
-real_lines<R> skip(const real_lines<R>& lines, std::int64_t count) {
+fft_reals<R> skip(const fft_reals<R>& lines, std::int64_t count) {
   return {lines.first + count * lines.distance, lines.stride, lines.distance};
 }
 template <class R>
@@ -47,7 +40,7 @@ fft_lines<R> skip(const fft_lines<R>& lines, std::int64_t count) {
 
 // Moves lines of n values to the rows of a block, and back.
 template <class R>
-void gather(const real_lines<R>& from, std::int64_t n, std::int64_t count, R* rows,
+void gather(const fft_reals<R>& from, std::int64_t n, std::int64_t count, R* rows,
             std::int64_t pitch) {
   for (std::int64_t i = 0; i < n; i++)
     for (std::int64_t j = 0; j < count; j++)
@@ -55,7 +48,7 @@ void gather(const real_lines<R>& from, std::int64_t n, std::int64_t count, R* ro
 }
 template <class R>
 void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t count,
-             const real_lines<R>& to) {
+             const fft_reals<R>& to) {
   for (std::int64_t i = 0; i < n; i++)
     for (std::int64_t j = 0; j < count; j++)
       to.first[i * to.stride + j * to.distance] = rows[j * pitch + i];
@@ -80,7 +73,7 @@ void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t cou
 }
 
 template <class R>
-std::int64_t reals(const real_lines<R>&, std::int64_t n) {
+std::int64_t reals(const fft_reals<R>&, std::int64_t n) {
   return n;
 }
 template <class R>

@@ -60,29 +60,21 @@ inline fft_layout layout(const dft_descriptor* d) {
                                     : fft_layout::perm;
 }
 
-template <class R, bool Forward>
-std::int32_t transform_real(void* source, void* destination, const dft_descriptor* node,
-                            fft_layout spectrum, void* work) {
-  const auto& spec = *static_cast<const fft_dft_spec<R>*>(node->real_spec);
-  (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, static_cast<const R*>(source),
-                                                  static_cast<R*>(destination), spectrum,
-                                                  node->*fields<R>::scale[Forward], work);
-  return success;
+template <class R>
+const fft_dft_spec<R>& real_spec(const dft_descriptor* node) {
+  return *static_cast<const fft_dft_spec<R>*>(node->real_spec);
 }
 
-// The node's own routines. Out of place, the rows of several dimensions have only n reals in the
-// destination, so a backward transform finds its half spectrum there in the layout `perm`.
+// Out of place, the rows of several dimensions have only n reals in the destination, so a backward
+// transform finds its half spectrum there in the layout `perm`.
 template <class R, bool Forward>
 std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
   const bool permuted = !Forward && node->backward_input_perm;
-  return transform_real<R, Forward>(source, destination, node,
-                                    permuted ? fft_layout::perm : layout(node), work);
-}
-
-// Backward from the layout that the user sees.
-template <class R>
-std::int32_t stored_line(void* source, void* destination, dft_descriptor* node, void* work) {
-  return transform_real<R, false>(source, destination, node, layout(node), work);
+  (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(real_spec<R>(node), static_cast<const R*>(source),
+                                                  static_cast<R*>(destination),
+                                                  permuted ? fft_layout::perm : layout(node),
+                                                  node->*fields<R>::scale[Forward], work);
+  return success;
 }
 
 }  // namespace qvx::dft

@@ -1,28 +1,9 @@
 // Real transforms whose spectrum is packed into reals, of one or two dimensions.
 #pragma once
 
-#include "dft/compute/complex.h"
+#include "dft/compute/real.h"
 
 namespace qvx::dft {
-
-// Where a packed spectrum of n reals lies: how many reals it has, where its first complex value
-// begins, and where the real one of index n / 2 is (for even n).
-struct packed_places {
-  std::int64_t reals, pairs, middle;
-
-  packed_places(fft_layout layout, std::int64_t n) {
-    if (layout == fft_layout::ccs)
-      *this = {2 * (n / 2 + 1), 2, n};
-    else if (layout == fft_layout::pack)
-      *this = {n, 1, n - 1};
-    else
-      *this = {n, n % 2 ? 1 : 2, 1};
-  }
-
- private:
-  packed_places(std::int64_t all, std::int64_t first, std::int64_t half)
-      : reals(all), pairs(first), middle(half) {}
-};
 
 // Steps from column to column and from row to row.
 struct steps {
@@ -50,41 +31,37 @@ struct packed_plane {
   }
 
   std::int32_t forward(R* from, steps in, R* to, steps out) const {
-    const packed_places row(layout(root), n), column(layout(root), m);
-    const auto status = transform_lines(root->*fields<R>::real_line[true], root,
-                                        real_lines<R>{from, in.column, in.row}, n,
-                                        real_lines<R>{to, out.column, out.row}, row.reals, m, work);
+    const packed_places row = places_of(layout(root), n);
+    const auto status = to_packed<R>(root->*fields<R>::real_line[true], root,
+                                     {from, in.column, in.row}, {to, out.column, out.row}, m, work);
     if (status || m == 1) return status;
     const std::int64_t real_columns[] = {0, row.middle};
     for (int i = 0; i < 2 - n % 2; i++) {
-      const real_lines<R> reals = {to + real_columns[i] * out.column, out.row, 0};
-      if (const auto failed = transform_lines(next->*fields<R>::real_line[true], next, reals, m,
-                                              reals, column.reals, 1, work))
-        return failed;
+      const fft_reals<R> reals = {to + real_columns[i] * out.column, out.row, 0};
+      const auto failed = to_packed(next->*fields<R>::real_line[true], next, reals, reals, 1, work);
+      if (failed) return failed;
     }
     return complex_columns(true, row.pairs, row.pairs, to, out, to, out);
   }
 
   // Out of place the rows in between have n reals, in the layout that the row routine reads.
   std::int32_t backward(R* from, steps in, R* to, steps out) const {
-    const packed_places row(layout(root), n), column(layout(root), m);
-    const auto reals = [](R* data, steps by) { return real_lines<R>{data, by.column, by.row}; };
-    if (m == 1)
-      return transform_lines(&stored_line<R>, root, reals(from, in), row.reals, reals(to, out), n,
-                             1, work);
-    const packed_places between(root->backward_input_perm ? fft_layout::perm : layout(root), n);
+    const fft_reals<R> result = {to, out.column, out.row};
+    if (m == 1) return from_packed(root, {from, in.column, in.row}, result, 1, work);
+    const bool permuted = root->backward_input_perm;
+    const packed_places row = places_of(layout(root), n);
+    const packed_places between = permuted ? places_of(fft_layout::perm, n) : row;
     if (const auto status = complex_columns(false, row.pairs, between.pairs, from, in, to, out))
       return status;
     const std::int64_t real_columns[][2] = {{0, 0}, {row.middle, between.middle}};
     for (int i = 0; i < 2 - n % 2; i++) {
-      const real_lines<R> spectrum = {from + real_columns[i][0] * in.column, in.row, 0};
-      const real_lines<R> result = {to + real_columns[i][1] * out.column, out.row, 0};
-      if (const auto status =
-              transform_lines(&stored_line<R>, next, spectrum, column.reals, result, m, 1, work))
-        return status;
+      const auto [place, new_place] = real_columns[i];
+      const auto status = from_packed<R>(next, {from + place * in.column, in.row, 0},
+                                         {to + new_place * out.column, out.row, 0}, 1, work);
+      if (status) return status;
     }
-    return transform_lines(root->*fields<R>::real_line[false], root, reals(to, out), between.reals,
-                           reals(to, out), n, m, work);
+    if (!permuted) return from_packed(root, result, result, m, work);
+    return transform_lines(root->*fields<R>::real_line[false], root, result, n, result, n, m, work);
   }
 };
 
@@ -94,18 +71,17 @@ std::int32_t transform_packed(dft_descriptor* d, bool forward, bool in_place, st
   const auto stride = [&](const dft_descriptor* node) {
     return in_place ? node->input_stride : node->output_stride;
   };
-  const std::int64_t distance = in_place ? d->input_distance : d->output_distance;
+  const loop batch =
+      batch_of(d, count, d->input_distance, in_place ? d->input_distance : d->output_distance);
   if (d->committed_rank == 1) {
-    const std::int64_t reals = packed_places(layout(d), d->length).reals;
-    return transform_lines(d->*fields<R>::real_line[forward], d,
-                           real_lines<R>{from, d->input_stride, d->input_distance},
-                           forward ? d->length : reals, real_lines<R>{to, stride(d), distance},
-                           forward ? reals : d->length, count, work);
+    const fft_reals<R> x = {from, d->input_stride, batch.in}, y = {to, stride(d), batch.out};
+    return forward ? to_packed(d->*fields<R>::real_line[true], d, x, y, count, work)
+                   : from_packed(d, x, y, count, work);
   }
   for (std::int64_t t = 0; t < count; t++) {
     if (d->committed_rank != 2) return unsupported;
     const packed_plane<R> plane{d, work};
-    R *const x = from + t * d->input_distance, *const y = to + t * distance;
+    R *const x = from + t * batch.in, *const y = to + t * batch.out;
     const steps in = {d->input_stride, d->next_node->input_stride};
     const steps out = {stride(d), stride(d->next_node)};
     if (const auto status = forward ? plane.forward(x, in, y, out) : plane.backward(x, in, y, out))

@@ -14,11 +14,21 @@ struct loop {
   std::int64_t count, in, out;  // steps through the source and the destination, in reals
 };
 
+constexpr loop single = {1, 0, 0};
+
+// The loop over `count` transforms. Results must not depend on how a batch is cut into shares, so
+// the only one of a share is told its distance to the others; but one that has no others is not.
+inline loop batch_of(const dft_descriptor* d, std::int64_t count, std::int64_t in,
+                     std::int64_t out) {
+  return count == 1 && d->number_of_transforms == 1 ? single : loop{count, in, out};
+}
+
 // Nested loops; the first one added is the innermost.
 class nest {
  public:
   void add(const loop& next) {
-    if (next.count == 1) return;
+    if (size_ > 0 && next.count == 1) return;
+    if (size_ == 1 && loops_[0].count == 1) size_ = 0;
     if (size_ > 0) {
       loop& last = loops_[size_ - 1];
       if (next.in == last.count * last.in && next.out == last.count * last.out) {
