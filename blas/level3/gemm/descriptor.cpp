@@ -1,7 +1,7 @@
 // The descriptor's life: clearing it and binding it to the record of an element type.
 #include "buffers.h"
+#include "panels.h"
 #include "qvx/export.h"
-#include "scale.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
@@ -34,6 +34,18 @@ std::int32_t get_kernel(std::int32_t index, gemm_descriptor* d) {
   d->get_blks_size = &get_blks_size<T>;
   d->get_bufs_size = &get_bufs_size<T>;
   d->get_bufs = &get_bufs;
+  // Real records have the transposing routines in the conjugating slots too.
+  d->copyan = &copy_a<T, 'N'>, d->copyat = &copy_a<T, 'T'>;
+  d->copybn = &copy_b<T, 'N'>, d->copybt = &copy_b<T, 'T'>;
+  if constexpr (is_complex<T>) {
+    d->copyac = &copy_a<T, 'C'>, d->copybc = &copy_b<T, 'C'>;
+    d->copya_ext = d->copyb_ext = nullptr;
+  } else {
+    d->copyac = d->copyat, d->copybc = d->copybt;
+    d->copya_ext = reinterpret_cast<gemm_copy_ext_routine*>(&copy_a_ext<T>);
+    d->copyb_ext = reinterpret_cast<gemm_copy_ext_routine*>(&copy_b_ext<T>);
+  }
+  d->kernel = &add_block<T>;
   return 0;
 }
 
@@ -68,9 +80,21 @@ void mscale(const std::int64_t* m, const std::int64_t* n, const T* beta, T* c,
   QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_optimal_kernel, &get_optimal_kernel<T>) \
   QVX_EXPORT(qvx_blas_tq9_##p##gemm_set_blks_size, &set_blks_size)              \
   QVX_EXPORT(qvx_blas_tq9_##p##gemm_api_support, &api_version)                  \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_mscale, &mscale<T>)
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_mscale, &mscale<T>)                         \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copyan, &copy_a<T, 'N'>)                    \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copyat, &copy_a<T, 'T'>)                    \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copybn, &copy_b<T, 'N'>)                    \
+  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copybt, &copy_b<T, 'T'>)
 DESCRIPTOR(s, float)
 DESCRIPTOR(d, double)
 DESCRIPTOR(c, cfloat)
 DESCRIPTOR(z, cdouble)
+QVX_EXPORT(qvx_blas_tq9_cgemm_copyac, &copy_a<cfloat, 'C'>)
+QVX_EXPORT(qvx_blas_tq9_cgemm_copybc, &copy_b<cfloat, 'C'>)
+QVX_EXPORT(qvx_blas_tq9_zgemm_copyac, &copy_a<cdouble, 'C'>)
+QVX_EXPORT(qvx_blas_tq9_zgemm_copybc, &copy_b<cdouble, 'C'>)
+QVX_EXPORT(qvx_blas_tq9_sgemm_copya_ext, &copy_a_ext<float>)
+QVX_EXPORT(qvx_blas_tq9_sgemm_copyb_ext, &copy_b_ext<float>)
+QVX_EXPORT(qvx_blas_tq9_dgemm_copya_ext, &copy_a_ext<double>)
+QVX_EXPORT(qvx_blas_tq9_dgemm_copyb_ext, &copy_b_ext<double>)
 QVX_EXPORT(qvx_blas_tq9_get_kernel_api_version, &api_version)

@@ -1,59 +1,26 @@
 #include "multiply.h"
 
+#include "block.h"
 #include "buffers.h"
-#include "pack.h"
 
 namespace qvx::gemm {
 
 namespace {
 
-// One tile of C: where it begins, how much of it there is, and where the diagonal runs.
+// Adds the depth from l on, with A and B read in place.
 template <class T>
-struct target {
-  matrix_view<T> c;
-  std::int64_t rows, columns;
-  shape part;
-  std::int64_t below;  // row - column of the first element
-
-  bool has(std::int64_t i, std::int64_t j) const {
-    return part == shape::lower ? i + below >= j : part == shape::upper ? i + below <= j : true;
-  }
-  bool empty() const {
-    return !has(part == shape::lower ? rows - 1 : 0, part == shape::upper ? columns - 1 : 0);
-  }
-  bool whole() const { return has(0, columns - 1) && has(rows - 1, 0); }
-};
-
-// C += panels * strip for one tile.
-template <int Vectors, class T>
-__attribute__((noinline)) void add_tile(std::int64_t depth, const vector<T>* panels,
-                                        std::ptrdiff_t gap, const cell* strip,
-                                        const target<T>& to) {
-  using V = vector<T>;
-  constexpr int height = tile<T>::height, columns = tile<T>::columns;
-  V sums[tile<T>::numbers][Vectors];
-  accumulate<T>(depth, panels, gap, strip, sums);
-  const auto each_vector = [&](auto&& use) __attribute__((always_inline)) {
-    unroll<columns>([&](auto j) __attribute__((always_inline)) {
-      unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
-        use(j, v * height, column_sum<T>(sums, j, v));
-      });
-    });
+void add_in_place(std::int64_t l, std::int64_t depth, T alpha, matrix_view<const T> a,
+                  matrix_view<const T> b, target<T> to) {
+  to.repeated = -to.rows & (tile<T>::height - 1);
+  const scaling<T> scaled(alpha, a.conjugate);
+  const auto add = [&](auto row) {
+    add_product_in_place(depth, rows_in_place<T, decltype(row)>{a.at(0, l), row, a.column, scaled},
+                         b.sub(l, 0), to);
   };
-  if (to.c.row == 1 && to.rows == Vectors * height && to.columns == columns && to.whole()) {
-    each_vector([&](int j, int i, V sum) __attribute__((always_inline)) {
-      auto* at = reinterpret_cast<real_of<T>*>(to.c.at(i, j));
-      store(at, load(at) + sum);
-    });
-  } else {
-    T sum_of[columns][Vectors * height];
-    each_vector([&](int j, int i, V sum) __attribute__((always_inline)) {
-      store(reinterpret_cast<real_of<T>*>(&sum_of[j][i]), sum);
-    });
-    for (std::int64_t j = 0; j < to.columns; j++)
-      for (std::int64_t i = 0; i < to.rows; i++)
-        if (to.has(i, j)) *to.c.at(i, j) += sum_of[j][i];
-  }
+  if (a.row == 1)
+    add(unit_stride{});
+  else
+    add(a.row);
 }
 
 }  // namespace
@@ -61,39 +28,41 @@ __attribute__((noinline)) void add_tile(std::int64_t depth, const vector<T>* pan
 template <class T>
 void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
               std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
-              matrix_view<T> c, workspace&) {
-  using V = vector<T>;
-  using tile = gemm::tile<T>;
-  if (c.row != 1 && c.column == 1) {  // C^T += B^T * A^T, so that a tile's rows are contiguous
-    const auto left = b.transposed();
-    b = a.transposed(), a = left, c = c.transposed(), part = transposed(part);
-    std::swap(m, n);
+              matrix_view<T> c, workspace& work) {
+  if (c.row != 1 && c.column == 1)  // C^T += B^T * A^T, so that a tile's rows are contiguous
+    return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
+                    c.transposed(), work);
+
+  // Packing pays when a packed number is used often enough.
+  constexpr std::int64_t height = tile<T>::height, few_rows = 8;
+  const bool plain = a.stored == shape::full && b.stored == shape::full && !b.view.conjugate;
+  const std::int64_t small = !is_complex<T> && a.view.row == 1 ? 24 : 10;
+  const bool thin = n <= tile<T>::columns || m * n * k <= small * small * small;
+  const std::int64_t most_depth = depth_block<T>(k);
+  const target<T> all{c, m, n, part};
+  if (plain && thin && m >= height) {
+    for (std::int64_t l = 0; l < k; l += most_depth)
+      add_in_place(l, std::min(most_depth, k - l), alpha, a.view, b.view, all);
+    return;
   }
-  constexpr std::int64_t deepest = 256, most_panels = 30;
-  alignas(64) V panels[most_panels * deepest];
-  alignas(64) cell strip[deepest * tile::numbers];
-  for (std::int64_t l = 0, kb = depth_block<T>(k); l < k; l += kb) {
-    const std::int64_t depth = std::min(kb, k - l);
-    for (std::int64_t i = 0; i < m; i += most_panels * tile::height) {
-      const std::int64_t rows = std::min(most_panels * tile::height, m - i);
-      pack_panels(a.sub(i, l), rows, depth, alpha, panels, depth);
-      for (std::int64_t j = 0; j < n; j += tile::columns) {
-        const std::int64_t columns = std::min<std::int64_t>(tile::columns, n - j);
-        pack_strip(b.sub(l, j), depth, columns, strip);
-        for (std::int64_t r = 0; r < rows; r += tile::rows) {
-          const target<T> to{c.sub(i + r, j), std::min<std::int64_t>(tile::rows, rows - r), columns,
-                             part, i + r - j};
-          if (to.empty()) continue;
-          const V* first = panels + r / tile::height * depth;
-          if (to.rows > 2 * tile::height)
-            add_tile<3>(depth, first, depth, strip, to);
-          else if (to.rows > tile::height)
-            add_tile<2>(depth, first, depth, strip, to);
-          else
-            add_tile<1>(depth, first, depth, strip, to);
-        }
-      }
+
+  alignas(64) T own[stack_panels * deepest * height];
+  T* panels = own;
+  std::int64_t most_rows = stack_panels * height;
+  if (m > most_rows && n > 100 && k > 32)
+    if (void* more = work.get()) {
+      panels = static_cast<T*>(more);
+      most_rows = workspace::bytes / deepest / sizeof(T);
     }
+  for (std::int64_t l = 0; l < k; l += most_depth) {
+    const std::int64_t depth = std::min(most_depth, k - l);
+    each_packed_block(a.sub(0, l), depth, alpha, panels, most_rows, all,
+                      [&](const packed_rows<T>& packed, const target<T>& rows) {
+                        if (plain && (thin || m <= few_rows))
+                          add_product_in_place(depth, packed, b.view.sub(l, 0), rows);
+                        else
+                          add_product(depth, packed, b.sub(l, 0), rows);
+                      });
   }
 }
 

@@ -21,6 +21,10 @@
 // use.
 #pragma once
 
+#include <cstddef>
+#include <string>
+
+#include "qvx/memory.h"
 #include "scale.h"
 #include "view.h"
 
@@ -31,11 +35,25 @@ namespace qvx::gemm {
 // smaller pieces.
 class workspace {
  public:
+  static constexpr std::int64_t bytes = 480 << 10;
+
   explicit workspace(const char* routine) : routine_(routine) {}
-  workspace(const workspace&) = delete;
+
+  // The memory, or null.
+  void* get() {
+    if (!asked_) {
+      asked_ = true;
+      memory_ = buffer<std::byte>(bytes);
+      qvx_serv_check_ptr_and_warn(memory_.get(), routine_,
+                                  std::int32_t(std::char_traits<char>::length(routine_)));
+    }
+    return memory_.get();
+  }
 
  private:
   const char* routine_;
+  bool asked_ = false;
+  buffer<std::byte> memory_;
 };
 
 template <class T>

@@ -8,16 +8,22 @@
 
 namespace qvx::gemm {
 
-// A vector of elements `stride` apart. A stride known to be 1 takes one load.
+using unit_stride = std::integral_constant<std::ptrdiff_t, 1>;
+
+// A vector of elements `stride` apart.
 template <class Stride>
 QVX_INLINE __m128 gather(const float* x, Stride stride) {
-  if constexpr (!std::is_integral_v<Stride>) return _mm_loadu_ps(x);
-  return _mm_setr_ps(x[0], x[stride], x[2 * stride], x[3 * stride]);
+  if constexpr (std::is_same_v<Stride, unit_stride>)
+    return _mm_loadu_ps(x);
+  else
+    return _mm_setr_ps(x[0], x[stride], x[2 * stride], x[3 * stride]);
 }
 template <class Stride>
 QVX_INLINE __m128d gather(const double* x, Stride stride) {
-  if constexpr (!std::is_integral_v<Stride>) return _mm_loadu_pd(x);
   return _mm_loadh_pd(_mm_load_sd(x), x + stride);
+}
+QVX_INLINE __m128d gather(const double* x, unit_stride) {
+  return _mm_loadu_pd(x);
 }
 template <class Stride>
 QVX_INLINE __m128 gather(const cfloat* x, Stride stride) {
@@ -28,69 +34,105 @@ QVX_INLINE __m128d gather(const cdouble* x, Stride) {
   return _mm_loadu_pd(&x->re);
 }
 
-// Multiplies vectors by alpha, after conjugating them where that is wanted.
-template <class T>
-class scaling {
-  using V = vector<T>;
-
- public:
-  scaling(T alpha, bool conjugate) {
-    if constexpr (is_complex<T>) {
-      re_ = V{} + alpha.re, im_ = V{} + alpha.im;
-      for (int i = 1; i < tile<T>::height * 2; i += 2) sign_[i] = conjugate ? -0.0f : 0.0f;
-    } else {
-      re_ = V{} + alpha;
+// Calls use(l, vector) for the first `steps` columns of x, of which a vector takes as many rows as
+// it has room for, or fewer: the rest is zero then.
+template <class T, class Row, class Column, class Use>
+QVX_INLINE void each_vector(const T* x, Row row, Column column, std::int64_t rows,
+                            std::int64_t steps, Use&& use) {
+  constexpr int height = tile<T>::height, together = 4;
+  std::int64_t l = 0;
+  if (rows < height) {
+    for (; l < steps; l++) {
+      T some[height] = {};
+      for (std::int64_t i = 0; i < rows; i++) some[i] = x[i * row + l * column];
+      use(l, gather(some, unit_stride{}));
     }
+    return;
   }
-  QVX_INLINE V operator()(V x) const {
-    if constexpr (std::is_same_v<T, cfloat>) {
-      x = _mm_xor_ps(x, sign_);
-      return _mm_addsub_ps(re_ * x, im_ * _mm_shuffle_ps(x, x, _MM_SHUFFLE(2, 3, 0, 1)));
-    } else if constexpr (std::is_same_v<T, cdouble>) {
-      x = _mm_xor_pd(x, sign_);
-      return _mm_addsub_pd(re_ * x, im_ * _mm_shuffle_pd(x, x, 1));
+  for (; l + together <= steps; l += together, x += together * column) {
+    vector<T> four[together];
+    if constexpr (std::is_same_v<T, float> && std::is_same_v<Column, unit_stride>) {
+      unroll<together>([&](auto u) __attribute__((always_inline)) { four[u] = load(x + u * row); });
+      _MM_TRANSPOSE4_PS(four[0], four[1], four[2], four[3]);
     } else {
-      return re_ * x;
+      unroll<together>([&](auto u) __attribute__((always_inline)) {
+        four[u] = gather(x + u * column, row);
+      });
     }
+    unroll<together>([&](auto u) __attribute__((always_inline)) { use(l + u, four[u]); });
+  }
+  for (; l < steps; l++, x += column) use(l, gather(x, row));
+}
+
+// Calls f(row stride, column stride), one of them as a constant where it is 1.
+template <class T, class F>
+QVX_INLINE void with_strides(const matrix_view<T>& x, F&& f) {
+  if (x.row == 1)
+    f(unit_stride{}, x.column);
+  else if (x.column == 1)
+    f(x.row, unit_stride{});
+  else
+    f(x.row, x.column);
+}
+
+// Conjugates vectors where that is wanted.
+template <class T>
+class sign_change {
+ public:
+  explicit sign_change(bool conjugate) {
+    if (is_complex<T> && conjugate)
+      for (int i = 1; i < int(16 / sizeof(real_of<T>)); i += 2) signs_[i] = -0.0f;
+  }
+  QVX_INLINE vector<T> operator()(vector<T> x) const {
+    if constexpr (std::is_same_v<T, cfloat>) return _mm_xor_ps(x, signs_);
+    if constexpr (std::is_same_v<T, cdouble>) return _mm_xor_pd(x, signs_);
+    return x;
   }
 
  private:
-  V re_{}, im_{}, sign_{};
+  vector<T> signs_{};
 };
 
-// `rows` rows of alpha*A as panels, `gap` vectors from one panel to the next. Rows that the last
-// panel lacks are zero.
+// Multiplies vectors by alpha, after conjugating them where that is wanted.
 template <class T>
-void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T alpha,
-                 vector<T>* panels, std::ptrdiff_t gap) {
-  constexpr int height = tile<T>::height, together = 4;
-  const scaling<T> scaled(alpha, a.conjugate);
-  const std::int64_t full = rows / height;
-  const auto pack = [&](auto stride) {
-    // Columns are read a few at a time from top to bottom, rows from end to end.
-    const std::int64_t run = std::is_integral_v<decltype(stride)> ? depth : together;
-    for (std::int64_t first = 0; first < depth; first += run)
-      for (std::int64_t p = 0; p < full; p++) {
-        const T* from = a.at(p * height, first);
-        vector<T>* to = panels + p * gap + first;
-        std::int64_t l = std::min(run, depth - first);
-        for (; l >= together; l -= together, from += together * a.column, to += together)
-          unroll<together>([&](auto u) __attribute__((always_inline)) {
-            to[u] = scaled(gather(from + u * a.column, stride));
-          });
-        for (; l > 0; l--, from += a.column) *to++ = scaled(gather(from, stride));
-      }
-  };
-  if (a.row == 1)
-    pack(std::integral_constant<std::ptrdiff_t, 1>{});
-  else
-    pack(a.row);
-  if (full * height == rows) return;
-  for (std::int64_t l = 0; l < depth; l++) {
-    T last[height] = {};
-    for (std::int64_t i = full * height; i < rows; i++) last[i % height] = *a.at(i, l);
-    panels[full * gap + l] = scaled(gather(last, std::integral_constant<std::ptrdiff_t, 1>{}));
+class scaling {
+ public:
+  scaling(T alpha, bool conjugate) : signs_(conjugate), re_(repeat(real(alpha))) {
+    if constexpr (is_complex<T>) im_ = repeat(alpha.im);
   }
+  QVX_INLINE vector<T> operator()(vector<T> x) const {
+    x = signs_(x);
+    if constexpr (std::is_same_v<T, cfloat>)
+      return _mm_addsub_ps(re_ * x, im_ * _mm_shuffle_ps(x, x, _MM_SHUFFLE(2, 3, 0, 1)));
+    if constexpr (std::is_same_v<T, cdouble>)
+      return _mm_addsub_pd(re_ * x, im_ * _mm_shuffle_pd(x, x, 1));
+    return re_ * x;
+  }
+
+ private:
+  sign_change<T> signs_;
+  vector<T> re_, im_{};
+};
+
+// `rows` rows of A as panels, `stride` elements from one panel to the next, after each vector has
+// gone through `prepare`. Rows that the last panel lacks are zero.
+template <class T, class Prepare>
+void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T* panels,
+                 std::ptrdiff_t stride, const Prepare& prepare) {
+  constexpr int height = tile<T>::height, line = 4;
+  with_strides(a, [&](auto row, auto column) {
+    // Contiguous columns are read a few at a time from top to bottom, rows from end to end.
+    const std::int64_t run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
+    for (std::int64_t l = 0; l < depth; l += run)
+      for (std::int64_t i = 0; i < rows; i += height) {
+        auto* to = reinterpret_cast<real_of<T>*>(panels + i / height * stride + l * height);
+        each_vector(
+            a.at(i, l), row, column, rows - i, std::min(run, depth - l),
+            [&](std::int64_t step, vector<T> x) __attribute__((always_inline)) {
+              store(to + step * (16 / sizeof(*to)), prepare(x));
+            });
+      }
+  });
 }
 
 // One element in a step of a strip.
@@ -104,23 +146,86 @@ QVX_INLINE void set_strip_element(cell* step, int column, T value) {
   }
 }
 
-// Up to tile<T>::columns columns of B as a strip. Those that it lacks repeat the last.
+QVX_INLINE void store_cells(cell* to, __m128d x) {
+  _mm_storeu_pd(to, x);
+}
+QVX_INLINE void store_cells(cell* to, __m128 x) {
+  _mm_storeu_pd(to, _mm_castps_pd(_mm_unpacklo_ps(x, x)));
+  _mm_storeu_pd(to + 2, _mm_castps_pd(_mm_unpackhi_ps(x, x)));
+}
+
+// Up to tile<T>::columns columns of B as a strip. Those that it lacks are zero.
 template <class T>
 void pack_strip(matrix_view<const T> b, std::int64_t depth, std::int64_t columns, cell* strip) {
-  constexpr int width = tile<T>::columns;
-  const T* from[width];
-  for (int j = 0; j < width; j++) from[j] = b.at(0, std::min<std::int64_t>(j, columns - 1));
-  const auto pack = [&](auto conjugate) {
-    for (std::int64_t l = 0; l < depth; l++, strip += tile<T>::numbers)
-      unroll<width>([&](auto j) __attribute__((always_inline)) {
-        set_strip_element(strip, j, conj<conjugate>(from[j][l * b.row]));
-      });
-  };
-  if (b.conjugate)
-    pack(std::true_type{});
-  else
-    pack(std::false_type{});
+  constexpr int height = tile<T>::height, numbers = tile<T>::numbers;
+  const sign_change<T> signs(b.conjugate);
+  with_strides(b.transposed(), [&](auto row, auto column) {
+    for (int j = 0; j < tile<T>::columns; j += height, strip += 16 / sizeof(real_of<T>))
+      each_vector(
+          b.at(0, j), row, column, columns - j,
+          depth, [&](std::int64_t l, vector<T> x) __attribute__((always_inline)) {
+            store_cells(strip + l * numbers, signs(x));
+          });
+  });
 }
+
+// Operands that the tile reads where they are, for products too small or too thin to gain from
+// packing. So that it never reads past the last row of A, a tile's last vector may begin `repeated`
+// rows early.
+template <class T, int Vectors, class Row>
+struct vectors_in_place {
+  const T* at[Vectors];
+  Row row;
+  std::ptrdiff_t column;
+  const scaling<T>& scaled;
+
+  static constexpr int together = 1;
+  static constexpr bool in_memory = false;
+  QVX_INLINE vector<T> operator()(int v, int) const { return scaled(gather(at[v], row)); }
+  QVX_INLINE void advance(int) {
+    unroll<Vectors>([&](auto v) __attribute__((always_inline)) { at[v] += column; });
+  }
+  static QVX_INLINE vector<T> in_order(vector<T> sum, bool) { return sum; }
+};
+template <class T, class Row>
+struct rows_in_place {
+  const T* data;
+  Row row;
+  std::ptrdiff_t column;
+  scaling<T> scaled;
+
+  static constexpr int most_vectors = 2;
+  template <int Vectors>
+  QVX_INLINE vectors_in_place<T, Vectors, Row> tile_at(std::int64_t i,
+                                                       std::int64_t repeated) const {
+    vectors_in_place<T, Vectors, Row> result{{}, row, column, scaled};
+    unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
+      const std::int64_t early = v == Vectors - 1 ? repeated : 0;
+      result.at[v] = data + (i + v * tile<T>::height - early) * row;
+    });
+    return result;
+  }
+};
+template <class T>
+struct columns_in_place {
+  const T* at[tile<T>::columns];
+  std::ptrdiff_t row;
+
+  // Columns that B lacks repeat the last.
+  columns_in_place(matrix_view<const T> b, std::int64_t columns) : row(b.row) {
+    for (int j = 0; j < tile<T>::columns; j++)
+      at[j] = b.at(0, std::min<std::int64_t>(j, columns - 1));
+  }
+  QVX_INLINE vector<T> operator()(int q, int l) const {
+    if constexpr (is_complex<T>)
+      return repeat(q % 2 ? at[q / 2][l * row].im : at[q / 2][l * row].re);
+    else
+      return repeat(at[q][l * row]);
+  }
+  QVX_INLINE void advance(int steps) {
+    unroll<tile<T>::columns>([&](auto j) __attribute__((always_inline)) { at[j] += steps * row; });
+  }
+};
 
 // Cuts `depth` rows and `width` columns of x into runs of rows that are stored one way, and calls
 // f(view of the run, its first row, its rows) for each.
@@ -144,14 +249,15 @@ void for_runs(const operand<T>& x, std::int64_t depth, std::int64_t width, F&& f
 }
 
 template <class T>
-void pack_panels(const operand<T>& a, std::int64_t rows, std::int64_t depth, T alpha,
-                 vector<T>* panels, std::ptrdiff_t gap) {
+void pack_panels(const operand<T>& a, std::int64_t rows, std::int64_t depth, T alpha, T* panels,
+                 std::ptrdiff_t stride) {
   const std::int64_t most = a.stored == shape::full ? rows : tile<T>::rows;
-  for (std::int64_t i = 0; i < rows; i += most, panels += most / tile<T>::height * gap) {
+  for (std::int64_t i = 0; i < rows; i += most, panels += most / tile<T>::height * stride) {
     const std::int64_t some = std::min(most, rows - i);
     for_runs(a.sub(i, 0).transposed(), depth, some,
              [&](matrix_view<const T> view, std::int64_t first, std::int64_t count) {
-               pack_panels(view.transposed(), some, count, alpha, panels + first, gap);
+               pack_panels(view.transposed(), some, count, panels + first * tile<T>::height, stride,
+                           scaling<T>(alpha, view.conjugate));
              });
   }
 }

@@ -42,18 +42,24 @@ struct vector_type<double> {
 template <class T>
 using vector = typename vector_type<real_of<T>>::type;
 
+QVX_INLINE __m128 repeat(float x) {
+  return _mm_set1_ps(x);
+}
+QVX_INLINE __m128d repeat(double x) {
+  return _mm_set1_pd(x);
+}
+
 // 8 bytes with one number: a double, or a float twice.
 using cell = double;
 
-template <class R>
-QVX_INLINE cell make_cell(R x) {
-  if constexpr (sizeof(R) == sizeof(cell))
-    return x;
-  else
-    return _mm_cvtsd_f64(_mm_castps_pd(_mm_set1_ps(x)));
+QVX_INLINE cell make_cell(double x) {
+  return x;
+}
+QVX_INLINE cell make_cell(float x) {
+  return _mm_cvtsd_f64(_mm_castps_pd(repeat(x)));
 }
 template <class V>
-QVX_INLINE V repeat(const cell& x) {
+QVX_INLINE V repeat_cell(const cell& x) {
   return V(_mm_loaddup_pd(&x));
 }
 
@@ -70,10 +76,11 @@ QVX_INLINE void store(double* to, __m128d x) {
   _mm_storeu_pd(to, x);
 }
 
+// The longest slice of the depth that is packed at once.
+inline constexpr std::int64_t deepest = 256;
+
 template <class T>
 struct tile {
-  using R = real_of<T>;
-  using V = vector<T>;
   static constexpr int vectors = 3, numbers = 4;
   static constexpr int height = 16 / sizeof(T);          // rows in a vector
   static constexpr int rows = vectors * height;          // rows in a tile
@@ -104,36 +111,69 @@ QVX_INLINE void add_last_product(V& sum, const V& x, V y) {
 }
 #undef ADD_PRODUCT
 
+// Packed operands: vector v or number q in step l of the next ones.
+template <class T>
+struct packed_rows {
+  const vector<T>* panels;
+  std::ptrdiff_t gap;  // vectors from one panel to the next
+
+  static constexpr int most_vectors = 3, together = 8;
+  static constexpr bool in_memory = true;
+  template <int>
+  QVX_INLINE packed_rows tile_at(std::int64_t i, std::int64_t) const {
+    return {panels + i / tile<T>::height * gap, gap};
+  }
+  QVX_INLINE const vector<T>& operator()(int v, int l) const { return panels[v * gap + l]; }
+  QVX_INLINE void advance(std::int64_t steps) { panels += steps; }
+  static QVX_INLINE vector<T> in_order(vector<T> sum, bool) { return sum; }
+};
+template <class T>
+struct packed_columns {
+  const cell* strip;
+
+  QVX_INLINE vector<T> operator()(int q, int l) const {
+    return repeat_cell<vector<T>>(strip[l * tile<T>::numbers + q]);
+  }
+  QVX_INLINE void advance(std::int64_t steps) { strip += steps * tile<T>::numbers; }
+};
+
 // One step of the depth.
-template <class T, int Vectors, int Numbers>
-QVX_INLINE void accumulate_step(const vector<T>* a, std::ptrdiff_t gap, const cell* b,
-                                vector<T> (&sums)[Numbers][Vectors]) {
+template <class A, class B, class V, int Vectors, int Numbers>
+QVX_INLINE void accumulate_step(const A& a, const B& b, int l, V (&sums)[Numbers][Vectors]) {
   constexpr int last = Vectors - 1;
-  vector<T> x[Vectors];
+  V x[Vectors];
   unroll<last>([&](auto v) __attribute__((always_inline)) {
-    x[v] = a[v * gap];
+    x[v] = a(v, l);
     asm("" : "+x"(x[v]));
   });
+  const V& x_last = a(last, l);
   unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
-    vector<T> y = repeat<vector<T>>(b[q]);
+    V y = b(q, l);
     unroll<last>([&](auto v) __attribute__((always_inline)) { add_product(sums[q][v], x[v], y); });
-    add_last_product(sums[q][last], a[last * gap], y);
+    if constexpr (A::in_memory)
+      add_last_product(sums[q][last], x_last, y);
+    else
+      sums[q][last] += x_last * y;
   });
 }
 
-// sums[q][v] = sum over the depth of a[v] * b[q]. `gap` counts vectors from one panel to the next.
-template <class T, int Vectors, int Numbers>
-QVX_INLINE void accumulate(std::int64_t depth, const vector<T>* a, std::ptrdiff_t gap,
-                           const cell* b, vector<T> (&sums)[Numbers][Vectors]) {
+// sums[q][v] = sum over the depth of a[v] * b[q].
+template <class A, class B, class V, int Vectors, int Numbers>
+QVX_INLINE void accumulate(std::int64_t depth, A a, B b, V (&sums)[Numbers][Vectors]) {
   unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
-    unroll<Vectors>([&](auto v) __attribute__((always_inline)) { sums[q][v] = vector<T>{}; });
+    unroll<Vectors>([&](auto v) __attribute__((always_inline)) { sums[q][v] = V{}; });
   });
-  constexpr int together = 4, width = tile<T>::numbers;
-  for (; depth >= together; depth -= together, a += together, b += together * width)
-    unroll<together>([&](auto l) __attribute__((always_inline)) {
-      accumulate_step<T>(a + l, gap, b + l * width, sums);
-    });
-  for (; depth > 0; depth--, a++, b += width) accumulate_step<T>(a, gap, b, sums);
+  constexpr int together = A::together;
+  for (; depth >= together; depth -= together, a.advance(together), b.advance(together))
+    unroll<together>([&](auto l)
+                         __attribute__((always_inline)) { accumulate_step(a, b, l, sums); });
+  if constexpr (together > 1)
+    for (; depth > 0; depth--, a.advance(1), b.advance(1)) accumulate_step(a, b, 0, sums);
+}
+template <class T, int Vectors, int Numbers>
+QVX_INLINE void accumulate(std::int64_t depth, const vector<T>* panels, std::ptrdiff_t gap,
+                           const cell* strip, vector<T> (&sums)[Numbers][Vectors]) {
+  accumulate(depth, packed_rows<T>{panels, gap}, packed_columns<T>{strip}, sums);
 }
 
 // Rows of column j: complex ones from (re*b.re, im*b.re) and (re*b.im, im*b.im).

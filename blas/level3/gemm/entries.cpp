@@ -1,0 +1,81 @@
+// The multiply's entries and the workers that the core's threads run.
+#include "buffers.h"
+#include "entry.h"
+#include "panels.h"
+#include "qvx/export.h"
+
+using namespace qvx;
+using namespace qvx::gemm;
+using std::int32_t;
+using std::int64_t;
+
+namespace {
+
+// The modes say which operands arrive in panels, with the panels' distance in place of the leading
+// dimension. The plain modes differ only in what the core expects to be packed first.
+struct partition {
+  int32_t mode;
+  bool a_packed, b_packed;
+};
+constexpr partition partitions[] = {{0, false, false},   {2, false, false},   {4, false, false},
+                                    {128, false, false}, {256, false, false}, {8, true, false},
+                                    {16, true, false},   {32, false, true},   {64, true, true}};
+
+template <class T>
+int32_t work_on_part(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
+                     const int64_t* k, const T* alpha, const T* a, const int64_t* lda, const T* b,
+                     const int64_t* ldb, const T* beta, T* c, const int64_t* ldc, int32_t mode,
+                     gemm_descriptor* descriptor) {
+  if (*m <= 0 || *n <= 0) return 0;
+  // Threads may share the descriptor, so it only gets the block sizes that it lacks.
+  gemm_descriptor blocks = *descriptor;
+  if (!blocks.mb || !blocks.nb || !blocks.kb) {
+    get_blks_size<T>(m, n, k, &blocks);
+    descriptor->mb = blocks.mb, descriptor->nb = blocks.nb, descriptor->kb = blocks.kb;
+  }
+  const auto* found = std::find_if(std::begin(partitions), std::end(partitions),
+                                   [&](const partition& p) { return p.mode == mode; });
+  if (found == std::end(partitions)) return 1;
+  const auto [code, a_packed, b_packed] = *found;
+
+  const T one(1);
+  if (a_packed && b_packed) {  // The caller has taken care of alpha and beta.
+    add_block<T>(transa, transb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc, nullptr,
+                 b_in_panels);
+    return 0;
+  }
+  const target<T> to{{c, 1, *ldc}, *m, *n};
+  scale(to.part, *m, *n, *beta, to.c);
+  if (*alpha == T(0)) return 0;
+
+  const auto left = operation(transa, a, *lda), right = operation(transb, b, *ldb);
+  const int64_t whole = std::min(*k, blocks.kb);  // what fits into panels
+  if (a_packed) {
+    add_block<T>(transa, transb, m, n, &whole, alpha, a, lda, b, ldb, &one, c, ldc, nullptr,
+                 b_as_stored);
+  } else if (b_packed) {
+    alignas(64) T own[stack_panels * deepest * tile<T>::height];
+    for (int64_t l = 0; l < whole; l += deepest) {
+      const int64_t depth = std::min(deepest, whole - l);
+      each_packed_block(operand<T>(left.sub(0, l)), depth, *alpha, own,
+                        stack_panels * tile<T>::height, to,
+                        [&](const packed_rows<T>& panels, const target<T>& rows) {
+                          add_panels(l, depth, panels, b, whole, *ldb, rows);
+                        });
+    }
+  } else {
+    workspace work(routine<T>);
+    multiply(to.part, *m, *n, *k, *alpha, left, right, to.c, work);
+  }
+  return 0;
+}
+
+}  // namespace
+
+#define ENTRIES(p, T)                                     \
+  QVX_EXPORT(qvx_blas_tq9_x##p##gemm, &multiply_entry<T>) \
+  QVX_EXPORT(qvx_blas_tq9_x##p##gemm_par, &work_on_part<T>)
+ENTRIES(s, float)
+ENTRIES(d, double)
+ENTRIES(c, cfloat)
+ENTRIES(z, cdouble)

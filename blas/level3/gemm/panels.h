@@ -1,0 +1,171 @@
+// The packed panels that the core keeps and passes around. A's are the register tile's own, except
+// that full panels of floats hold their rows in the order 0, 2, 1, 3. B's are up to n_r columns
+// wide, a row for each step. The depth is filled up with zeros to a multiple of k_u.
+#pragma once
+
+#include "block.h"
+#include "kernel_info.h"
+#include "qvx/gemm_descriptor.h"
+#include "scale.h"
+
+namespace qvx::gemm {
+
+QVX_INLINE __m128 exchange_middle(__m128 x) {
+  return _mm_shuffle_ps(x, x, _MM_SHUFFLE(3, 1, 2, 0));
+}
+
+struct float_panels : packed_rows<float> {
+  template <int Vectors>
+  QVX_INLINE float_panels tile_at(std::int64_t i, std::int64_t repeated) const {
+    return {packed_rows::tile_at<Vectors>(i, repeated)};
+  }
+  static QVX_INLINE __m128 in_order(__m128 sum, bool full) {
+    return full ? exchange_middle(sum) : sum;
+  }
+};
+template <class T>
+using a_panels = std::conditional_t<std::is_same_v<T, float>, float_panels, packed_rows<T>>;
+
+template <class T>
+a_panels<T> panels_at(const void* a, std::int64_t stride) {
+  const packed_rows<T> panels{static_cast<const vector<T>*>(a), stride / tile<T>::height};
+  return a_panels<T>{panels};
+}
+
+template <class T, class Prepare>
+void fill_a_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T* to,
+                   std::int64_t stride, const Prepare& prepare) {
+  constexpr std::int64_t height = tile<T>::height;
+  if (rows < 1 || depth < 1) return;
+  if constexpr (std::is_same_v<T, float>) {
+    const std::int64_t full = rows / height * height;
+    pack_panels(
+        a, full, depth, to, stride, [&](__m128 x) __attribute__((always_inline)) {
+          return exchange_middle(prepare(x));
+        });
+    pack_panels(a.sub(full, 0), rows - full, depth, to + full / height * stride, stride, prepare);
+  } else {
+    pack_panels(a, rows, depth, to, stride, prepare);
+  }
+  for (std::int64_t i = 0; i < rows; i += height, to += stride)
+    std::fill(to + depth * height, to + round_up(depth, info<T>.k_u) * height, T(0));
+}
+
+// Calls f(first column, columns, width, offset) for the panels of B. `depth` is the whole depth.
+template <class T, class F>
+void each_b_panel(std::int64_t columns, std::int64_t depth, std::int64_t stride, F&& f) {
+  constexpr std::int64_t widest = info<T>.n_r;
+  std::int64_t j = 0, offset = 0;
+  for (; j + widest <= columns; j += widest, offset += stride) f(j, widest, widest, offset);
+  if (!is_complex<T> && columns - j >= 4) {
+    f(j, std::int64_t(4), std::int64_t(4), offset);
+    j += 4, offset += 4 * round_up(depth, info<T>.k_u);
+  }
+  const std::int64_t left = columns - j;
+  if (left > 0) f(j, left, is_complex<T> ? left : round_up(left, 2), offset);
+}
+
+// b(step, column) gives the elements.
+template <class T, class Element>
+void fill_b_panels(std::int64_t depth, std::int64_t columns, T* to, std::int64_t stride,
+                   const Element& b) {
+  if (depth < 1) return;
+  each_b_panel<T>(
+      columns, depth, stride,
+      [&](std::int64_t first, std::int64_t count, std::int64_t width, std::int64_t offset) {
+        T* panel = to + offset;
+        for (std::int64_t l = 0; l < depth; l++)
+          for (std::int64_t j = 0; j < width; j++) *panel++ = j < count ? b(l, first + j) : T(0);
+        std::fill_n(panel, (round_up(depth, info<T>.k_u) - depth) * width, T(0));
+      });
+}
+
+// C += A*B with B in panels, for `depth` steps from step l on.
+template <class A, class T>
+void add_panels(std::int64_t l, std::int64_t depth, const A& a, const void* b,
+                std::int64_t whole_depth, std::int64_t stride, const target<T>& to) {
+  each_b_panel<T>(to.columns, whole_depth, stride,
+                  [&](auto j, auto columns, auto width, auto offset) {
+                    const matrix_view<const T> panel{static_cast<const T*>(b) + offset, width, 1};
+                    add_product<A, T>(depth, a, panel.sub(l, 0), to.columns_from(j, columns));
+                  });
+}
+
+// The kernel in a descriptor's slot: C += A*B with A in panels, and B too if the mode says so. A
+// real beta of zero clears C first, any other scalar has been taken care of.
+inline constexpr std::int32_t b_in_panels = 2, b_as_stored = 3;
+
+template <class T>
+void add_block(const char*, const char* transb, const std::int64_t* m, const std::int64_t* n,
+               const std::int64_t* k, const void*, const void* a, const std::int64_t* a_stride,
+               const void* b, const std::int64_t* ldb, const void* beta, void* c,
+               const std::int64_t* ldc, void*, std::int32_t mode) {
+  const target<T> to{{static_cast<T*>(c), 1, *ldc}, *m, *n};
+  if constexpr (!is_complex<T>)
+    if (*static_cast<const T*>(beta) == 0) scale(to.part, *m, *n, T(0), to.c);
+  a_panels<T> panels = panels_at<T>(a, *a_stride);
+  for (std::int64_t l = 0; l < *k; l += deepest, panels.advance(deepest)) {
+    const std::int64_t depth = std::min(deepest, *k - l);
+    if (mode == b_in_panels)
+      add_panels(l, depth, panels, b, *k, *ldb, to);
+    else
+      add_product(depth, panels,
+                  operand<T>(operation(transb, static_cast<const T*>(b), *ldb).sub(l, 0)), to);
+  }
+}
+
+// The packing routines in the slots. `Operation` is the letter of the operand.
+template <class T, char Operation>
+void copy_a(const std::int64_t* rows, const std::int64_t* depth, const void* a,
+            const std::int64_t* lda, void* panels, const std::int64_t* stride, const void* alpha) {
+  constexpr static char letter = Operation;
+  const auto view = operation(&letter, static_cast<const T*>(a), *lda);
+  fill_a_panels(view, *rows, *depth, static_cast<T*>(panels), *stride,
+                scaling<T>(*static_cast<const T*>(alpha), view.conjugate));
+}
+
+template <class T, char Operation>
+void copy_b(const std::int64_t* depth, const std::int64_t* columns, const void* b,
+            const std::int64_t* ldb, void* panels, const std::int64_t* stride, const void*) {
+  constexpr static char letter = Operation;
+  fill_b_panels(*depth, *columns, static_cast<T*>(panels), *stride,
+                operation(&letter, static_cast<const T*>(b), *ldb));
+}
+
+// Two more for the real types, where B is complex: alpha*op(B) becomes panels of its real and of
+// its imaginary parts. The core names the format.
+inline constexpr std::int32_t panel_format = 4096;
+
+template <class T>
+std::int32_t copy_a_ext(std::int32_t format, const char* transa, const void*, const void*,
+                        const void*, const std::int64_t* rows, const std::int64_t* depth,
+                        const T* a, const std::int64_t* lda, T* const* panels,
+                        const std::int64_t* stride) {
+  if (format != panel_format) return 1;
+  fill_a_panels(
+      operation(transa, a, *lda), *rows, *depth, *panels, *stride,
+      [](vector<T> x) __attribute__((always_inline)) { return x; });
+  return 0;
+}
+
+// ldb counts real numbers.
+template <class R>
+std::int32_t copy_b_ext(std::int32_t format, const char* transb, const void*, const void*,
+                        const void*, const std::int64_t* depth, const std::int64_t* columns,
+                        const R* b, const std::int64_t* ldb, R* const* panels,
+                        const std::int64_t* stride, const complex<R>* alpha) {
+  if (format != panel_format) return 1;
+  const bool plain = is_letter(transb, 'N'), conjugated = !plain && !is_letter(transb, 'T');
+  const matrix_view<const R> re{b, plain ? 2 : *ldb, plain ? *ldb : 2};
+  for (const bool imaginary : {false, true})
+    fill_b_panels(*depth, *columns, panels[imaginary], *stride,
+                  [&](std::int64_t l, std::int64_t j) {
+                    const R* at = re.at(l, j);
+                    const complex<R> x{at[0], conjugated ? -at[1] : at[1]};
+                    const complex<R> y = *alpha == complex<R>(1) ? x : *alpha * x;
+                    return imaginary ? y.im : y.re;
+                  });
+  return 0;
+}
+
+}  // namespace qvx::gemm

@@ -1,0 +1,98 @@
+// The multiply for a depth of 1: a column times a row.
+#include <array>
+
+#include "blas/level2/general.h"
+#include "qvx/export.h"
+#include "scale.h"
+
+namespace qvx::gemm {
+
+using namespace level2;
+
+namespace {
+
+// Multiplies packs by a number t, after conjugating them where that is wanted:
+// x*t = (x.re*t.re - x.im*t.im, x.im*t.re + x.re*t.im). The signs are in the factors.
+template <class T>
+class multiplier {
+ public:
+  multiplier(T t, bool) : t_(level1::broadcast<T>(t)) {}
+  pack<T> operator()(pack<T> x) const { return x * t_; }
+
+ private:
+  pack<T> t_;
+};
+
+template <class R>
+class multiplier<complex<R>> {
+  using T = complex<R>;
+
+ public:
+  multiplier(T t, bool conjugate)
+      : own_(level1::broadcast<T>(t.re, conjugate ? -t.re : t.re)),
+        other_(level1::broadcast<T>(conjugate ? t.im : -t.im, t.im)) {}
+  pack<T> operator()(pack<T> x) const { return x * own_ + level1::swap_parts(x) * other_; }
+
+ private:
+  pack<T> own_, other_;
+};
+
+enum class old_c { ignored, kept, scaled };
+
+// C := [beta*C +] x*(alpha*y)
+template <old_c Old, class T, class Vector>
+void add_rank_one(index m, index n, T alpha, Vector x, bool conjugate_x, strided<const T> y,
+                  bool conjugate_y, T beta, T* c, index ldc) {
+  const multiplier<T> scaled(beta, false);
+  for_columns<4>(
+      0, n, [&]<int N>(index j) __attribute__((always_inline)) {
+        const auto times = [&]<int... i>(std::integer_sequence<int, i...>) {
+          return std::array{
+              multiplier<T>(alpha * (conjugate_y ? conj(y[j + i]) : y[j + i]), conjugate_x)...};
+        }
+        (std::make_integer_sequence<int, N>{});
+        for_rows<1, T>(
+            m, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+              const pack<T> value = x.template load<Count>(i);
+              unroll<N>([&](auto column) __attribute__((always_inline)) {
+                T* to = c + i + (j + column) * ldc;
+                pack<T> sum = times[column](value);
+                if constexpr (Old == old_c::kept) sum += load<Count>(to);
+                if constexpr (Old == old_c::scaled) sum += scaled(load<Count>(to));
+                store<Count>(to, sum);
+              });
+            });
+      });
+}
+
+template <class T>
+bool conjugates(const char* letter) {
+  return is_complex<T> && !is_letter(letter, 'N') && !is_letter(letter, 'T');
+}
+
+template <class T>
+void multiply_rank_one(const char* transa, const char* transb, const index* m, const index* n,
+                       const T* alpha, const T* a, const index* inca, const T* b, const index* incb,
+                       const T* beta, T* c, const index* ldc) {
+  if (*m < 1 || *n < 1) return;
+  if (*alpha == T(0)) return scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
+  with_vectors(
+      [&](auto x) {
+        const auto add = *beta == T(0)   ? &add_rank_one<old_c::ignored, T, decltype(x)>
+                         : *beta == T(1) ? &add_rank_one<old_c::kept, T, decltype(x)>
+                                         : &add_rank_one<old_c::scaled, T, decltype(x)>;
+        add(*m, *n, *alpha, x, conjugates<T>(transa), {b, *incb}, conjugates<T>(transb), *beta, c,
+            *ldc);
+      },
+      strided<const T>{a, *inca});
+}
+
+}  // namespace
+}  // namespace qvx::gemm
+
+using namespace qvx;
+
+QVX_EXPORT(qvx_blas_tq9_xsgemmger, &gemm::multiply_rank_one<float>)
+QVX_EXPORT(qvx_blas_tq9_xdgemmger, &gemm::multiply_rank_one<double>)
+QVX_EXPORT(qvx_blas_tq9_xcgemmger, &gemm::multiply_rank_one<cfloat>)
+QVX_EXPORT(qvx_blas_tq9_xzgemmger, &gemm::multiply_rank_one<cdouble>)

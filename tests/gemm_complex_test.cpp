@@ -1,0 +1,174 @@
+// The complex multiply by three real products, and a real matrix by a complex one.
+#include "gemm_support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class R>
+class GemmComplex : public testing::Test {};
+using real_types = testing::Types<float, double>;
+TYPED_TEST_SUITE(GemmComplex, real_types);
+
+constexpr const char* letter_pairs[] = {"NN", "NT", "NC", "TN", "TT", "TC", "CN", "CT", "CC"};
+constexpr i64 shapes[][3] = {{1, 1, 1},  {9, 9, 9},    {3, 40, 5},     {33, 17, 0},
+                             {8, 20, 9}, {70, 70, 70}, {520, 12, 300}, {12, 530, 140}};
+
+// Runs a multiply of A (real or complex) by a complex B over letters, shapes, alpha and beta.
+template <class A, class R>
+void check_multiply(const std::string& name, int refused) {
+  using T = complex<R>;
+  const auto multiply =
+      entry<void(const char*, const char*, const i64*, const i64*, const i64*, const T*, const A*,
+                 const i64*, const T*, const i64*, const T*, T*, const i64*)>(name);
+  const memory_balance balance;
+  unsigned seed = 0;
+  for (const char* letters : letter_pairs)
+    for (const auto& [m, n, k] : shapes) {
+      const auto a = stored<A>(letters[0], m, k, ++seed);
+      const auto b = stored<T>(letters[1], k, n, seed);
+      const auto ab = product<T>(letters[0], letters[1], k, a, b, m, n);
+      for (const T alpha : {T(0), T(1), T(1, -2)})
+        for (const T beta : {T(0), T(1), T(2, 1)}) {
+          matrix<T> before(m, n, seed + 2), expected = before;
+          for (i64 j = 0; j < n; j++)
+            for (i64 i = 0; i < m; i++) {
+              expected(i, j) = (beta == T(0) ? T(0) : beta * before(i, j)) + alpha * ab(i, j);
+              if (beta == T(0)) before(i, j) = nan_value<T>();
+            }
+          guarded<T> c(before.cells);
+          core::refuse_requests(1, refused);
+          multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
+                   b.cells.data(), &b.ld, &beta, c.data(), &before.ld);
+          core::refuse_requests(1, 0);
+          expect_equal(expected.cells, c, name + " " + letters + std::to_string(m));
+        }
+    }
+}
+
+TYPED_TEST(GemmComplex, MultipliesByThreeProducts) {
+  using T = complex<TypeParam>;
+  for (const int refused : {0, 2}) check_multiply<T, TypeParam>(gemm_name<T>("x", "3m"), refused);
+}
+
+TYPED_TEST(GemmComplex, MultipliesRealByComplex) {
+  using R = TypeParam;
+  const std::string types = std::is_same_v<R, float> ? "sc" : "dz";
+  for (const int refused : {0, 2}) check_multiply<R, R>("qvx_blas_tq9_x" + types + "gemm", refused);
+  check_multiply<R, R>("qvx_blas_tq9_" + types + "gemm_pst", 0);
+}
+
+TYPED_TEST(GemmComplex, SplitsBlocksIntoPlanes) {
+  using R = TypeParam;
+  using T = complex<R>;
+  const i64 rows = 5, columns = 3, first_row = 2, first_column = 1;
+  for (const char letter : {'n', 't', 'c'})
+    for (const char operand : {'a', 'b'}) {
+      const char operation = char(letter - 32);
+      const auto x = stored<T>(operation, rows + first_row, columns + first_column, 1);
+      guarded<R> planes(std::vector<R>(std::size_t(3 * rows * columns)));
+      R* const re = planes.data();
+      entry<void(i64, i64, const T*, i64, i64, i64, R*, R*, R*)>(gemm_name<T>("", "3m_copy") +
+                                                                 operand + letter)(
+          rows, columns, x.cells.data(), x.ld, first_row, first_column, re, re + rows * columns,
+          re + 2 * rows * columns);
+      for (i64 j = 0, at = 0; j < columns; j++)
+        for (i64 i = 0; i < rows; i++, at++) {
+          const T value = element(operation, x, first_row + i, first_column + j);
+          EXPECT_EQ(planes[at], value.re);
+          EXPECT_EQ(planes[at + rows * columns], value.im);
+          EXPECT_EQ(planes[at + 2 * rows * columns], value.re + value.im);
+        }
+    }
+}
+
+TYPED_TEST(GemmComplex, OffersTheStepsOfARealByComplexProduct) {
+  using R = TypeParam;
+  using T = complex<R>;
+  const std::string name =
+      std::string("qvx_blas_tq9_") + (std::is_same_v<R, float> ? "sc" : "dz") + "gemm";
+  const memory_balance balance;
+  const i64 m = 6, n = 4, ld = 9;
+  const R infinity = std::numeric_limits<R>::infinity();
+  const auto at = [&](i64 i, i64 j) { return i + j * ld; };
+  const auto fresh = [&](i64 columns) { return std::vector<R>(std::size_t(ld * columns), R(77)); };
+
+  for (const char letter : {'N', 'T', 'C'})
+    for (const T alpha : {T(1), T(2, -1)}) {
+      const auto b = stored<T>(letter, m, n, 1);
+      guarded<R> pairs(fresh(2 * n)), re(fresh(n)), im(fresh(n));
+      entry<void(const char*, const i64*, const i64*, const T*, const i64*, R*, const i64*,
+                 const T*)>(name + "1_copyb")(&letter, &m, &n, b.cells.data(), &b.ld, pairs.data(),
+                                              &ld, &alpha);
+      entry<void(const char*, const i64*, const i64*, const T*, const i64*, R*, R*, const i64*,
+                 const T*)>(name + "_copyb")(&letter, &m, &n, b.cells.data(), &b.ld, re.data(),
+                                             im.data(), &ld, &alpha);
+      for (i64 j = 0; j < n; j++)
+        for (i64 i = 0; i < ld; i++) {
+          const T value = i < m ? alpha * element(letter, b, i, j) : T(77, 77);
+          EXPECT_EQ(T(pairs[at(i, 2 * j)], pairs[at(i, 2 * j + 1)]), value);
+          EXPECT_EQ(T(re[at(i, j)], im[at(i, j)]), value);
+        }
+    }
+
+  for (const T beta : {T(0), T(1), T(2, 1)}) {
+    const matrix<T> old(m, n, 1);
+    const matrix<R> re(m, n, 2), im(m, n, 3);
+    matrix<R> pairs(m, 2 * n, 4);
+    for (i64 j = 0; j < n; j++)
+      for (i64 i = 0; i < m; i++) pairs(i, 2 * j) = re(i, j), pairs(i, 2 * j + 1) = im(i, j);
+    matrix<T> expected = old, start = old;
+    // One keeps an infinity beside a number, zero reads nothing.
+    if (beta == T(1)) expected(0, 0) = start(0, 0) = {infinity, 1};
+    for (i64 j = 0; j < n; j++)
+      for (i64 i = 0; i < m; i++) {
+        const T part(re(i, j), im(i, j)), x = expected(i, j);
+        expected(i, j) = beta == T(0) ? part : beta == T(1) ? x + part : beta * x + part;
+        if (beta == T(0)) start(i, j) = nan_value<T>();
+      }
+    guarded<T> joined(start.cells), from_pairs(start.cells), scaled(start.cells);
+    entry<void(const i64*, const i64*, T*, const i64*, const R*, const R*, const i64*, const T*)>(
+        name + "2_copyc_b_bwd")(&m, &n, joined.data(), &old.ld, re.cells.data(), im.cells.data(),
+                                &re.ld, &beta);
+    entry<void(const i64*, const i64*, T*, const i64*, const R*, const i64*, const T*)>(
+        name + "1_copyc_b_bwd")(&m, &n, from_pairs.data(), &old.ld, pairs.cells.data(), &pairs.ld,
+                                &beta);
+    expect_equal(expected.cells, joined, "split");
+    expect_equal(expected.cells, from_pairs, "paired");
+    entry<void(const i64*, const i64*, const T*, T*, const i64*)>(name + "_mscale")(
+        &m, &n, &beta, scaled.data(), &old.ld);
+    EXPECT_EQ(scaled[0], beta == T(0) ? T(0) : beta == T(1) ? start(0, 0) : beta * start(0, 0));
+  }
+
+  // Into planes and back.
+  const matrix<T> x(m, n, 1);
+  guarded<R> re(fresh(n)), im(fresh(n));
+  guarded<T> back(matrix<T>(m, n, 2).cells);
+  entry<void(const i64*, const i64*, const T*, const i64*, R*, R*, const i64*)>(
+      name + "_copyc_fwd")(&m, &n, x.cells.data(), &x.ld, re.data(), im.data(), &ld);
+  entry<void(const i64*, const i64*, T*, const i64*, const R*, const R*, const i64*)>(
+      name + "_copyc_bwd")(&m, &n, back.data(), &x.ld, re.data(), im.data(), &ld);
+  expect_equal(x.cells, back, "round trip");
+
+  void* memory = nullptr;
+  char* planes[4] = {};
+  const auto get =
+      entry<void(i64, i64, i64, void**, char**, char**, char**, char**)>(name + "_getbufs");
+  const auto release = entry<void(void*)>(name + "_freebufs");
+  get(0, 0, 0, &memory, &planes[0], &planes[1], &planes[2], &planes[3]);
+  const i64 sizes[] = {20'000'000, 20'000'000, 640'000 * i64(sizeof(R))};
+  for (int p = 0; p < 4; p++) {
+    EXPECT_EQ(reinterpret_cast<std::uintptr_t>(planes[p]) % 4096, 0u);
+    if (p < 3) {
+      EXPECT_GE(planes[p + 1] - planes[p], sizes[p]);
+    }
+  }
+  release(memory);
+  core::refuse_requests(1, 1);
+  get(0, 0, 0, &memory, &planes[0], &planes[1], &planes[2], &planes[3]);
+  EXPECT_EQ(memory, nullptr);
+  release(memory);
+}
+
+}  // namespace

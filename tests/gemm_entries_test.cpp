@@ -1,0 +1,263 @@
+// The multiply's entries and workers.
+#include "gemm_support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class T>
+class GemmEntries : public testing::Test {};
+TYPED_TEST_SUITE(GemmEntries, all_types);
+
+constexpr const char* letter_pairs[] = {"NN", "NT", "NC", "TN", "TT", "TC", "CN", "CT", "CC"};
+
+TYPED_TEST(GemmEntries, MultipliesAllShapes) {
+  using T = TypeParam;
+  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const memory_balance balance;
+  T other(-2);
+  if constexpr (is_complex<T>) other = {1, -2};
+  unsigned seed = 0;
+  for (const i64 m : {1, 2, 3, 5, 9, 17, 70})
+    for (const i64 n : {1, 2, 3, 5, 9, 17, 70})
+      for (const i64 k : {0, 1, 2, 3, 5, 9, 17, 70, 300}) {
+        const char* letters = letter_pairs[++seed % 9];
+        const auto a = stored<T>(letters[0], m, k, seed), b = stored<T>(letters[1], k, n, seed + 1);
+        const auto ab = product<T>(letters[0], letters[1], k, a, b, m, n);
+        for (const T alpha : {T(0), T(1), other})
+          for (const T beta : {T(0), T(1), other}) {
+            matrix<T> before(m, n, seed + 2), expected = before;
+            for (i64 j = 0; j < n; j++)
+              for (i64 i = 0; i < m; i++) {
+                const T old = beta == T(0) ? T(0) : beta * before(i, j);
+                expected(i, j) = old + alpha * ab(i, j);
+                if (beta == T(0)) before(i, j) = nan_value<T>();
+              }
+            guarded<T> c(before.cells, int(seed % 4));
+            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
+                     b.cells.data(), &b.ld, &beta, c.data(), &before.ld);
+            expect_equal(expected.cells, c,
+                         letters + (" " + std::to_string(m)) + "x" + std::to_string(n) + "x" +
+                             std::to_string(k));
+          }
+      }
+}
+
+// The sum of a small product, by its rule.
+template <class T>
+T small_sum(const std::vector<T>& p, T c, T alpha, T folded, bool in_pairs) {
+  if (alpha == T(1)) {
+    for (const T x : p) c += x;
+    return c;
+  }
+  if (p.size() == 1) return c + folded;
+  T sum = in_pairs ? (p[0] + p[1]) + (p[2] + p[3]) : p[0];
+  for (std::size_t l = in_pairs ? 4 : 1; l < p.size(); l++) sum += p[l];
+  return c + alpha * sum;
+}
+
+TYPED_TEST(GemmEntries, KeepsTheBitsOfSmallProducts) {
+  using T = TypeParam;
+  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  T other(1.7f);
+  if constexpr (is_complex<T>) other = {1.7f, -0.3f};
+  const T one(1);
+  const i64 least = is_complex<T> ? 3 : 1;
+  for (const char* letters : letter_pairs)
+    for (i64 k = 1; k <= 10; k++)
+      for (i64 m = least; m <= 10; m++)
+        for (const i64 n : {least, i64(4), i64(10)})
+          for (const T alpha : {one, other}) {
+            const auto a = stored<T>(letters[0], m, k, unsigned(m), false);
+            const auto b = stored<T>(letters[1], k, n, unsigned(k), false);
+            const matrix<T> before(m, n, 3, false);
+            guarded<T> c(before.cells);
+            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
+                     b.cells.data(), &b.ld, &one, c.data(), &before.ld);
+            for (i64 j = 0; j < n; j++)
+              for (i64 i = 0; i < m; i++) {
+                std::vector<T> terms;
+                for (i64 l = 0; l < k; l++)
+                  terms.push_back(element(letters[0], a, i, l) * element(letters[1], b, l, j));
+                const bool in_pairs = std::is_same_v<T, float> && k >= 4 && i >= m / 4 * 4 &&
+                                      (letters[0] != 'N' || letters[1] == 'N');
+                const T folded =
+                    element(letters[0], a, i, 0) * (alpha * element(letters[1], b, 0, j));
+                const T expected = small_sum(terms, before(i, j), alpha, folded, in_pairs);
+                ASSERT_TRUE(same_bits(c[i + j * before.ld], expected))
+                    << letters << " " << m << "x" << n << "x" << k << " at " << i << "," << j;
+              }
+          }
+}
+
+// An element's bits depend on its row of A, its column of B and k only.
+TYPED_TEST(GemmEntries, GivesTheSameBitsHoweverCIsCut) {
+  using T = TypeParam;
+  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const i64 m = 150, n = 130, k = 300;
+  const T alpha(1.3f), beta(0);
+  for (const char* letters : letter_pairs) {
+    const auto a = stored<T>(letters[0], m, k, 1, false), b = stored<T>(letters[1], k, n, 2, false);
+    const auto run = [&](i64 rows, i64 columns) {
+      std::vector<T> c(std::size_t(m * n));
+      for (i64 i = 0; i < m; i += rows)
+        for (i64 j = 0; j < n; j += columns) {
+          const i64 some_rows = std::min(rows, m - i), some_columns = std::min(columns, n - j);
+          const T* from_a = &a.cells[std::size_t(letters[0] == 'N' ? i : i * a.ld)];
+          const T* from_b = &b.cells[std::size_t(letters[1] == 'N' ? j * b.ld : j)];
+          multiply(&letters[0], &letters[1], &some_rows, &some_columns, &k, &alpha, from_a, &a.ld,
+                   from_b, &b.ld, &beta, &c[std::size_t(i + j * m)], &m);
+        }
+      return c;
+    };
+    const auto whole = run(m, n);
+    for (const auto& [rows, columns] :
+         {std::pair<i64, i64>{1, n}, {3, 7}, {m, 1}, {70, 4}, {m, 33}}) {
+      const auto cut = run(rows, columns);
+      EXPECT_EQ(std::memcmp(whole.data(), cut.data(), whole.size() * sizeof(T)), 0)
+          << letters << " in pieces of " << rows << "x" << columns;
+    }
+    core::refuse_requests(1, 1);
+    const auto refused = run(m, n);
+    EXPECT_EQ(core::take_message(), std::string(1, char(letter<T> - 32)) + "GEMM");
+    EXPECT_EQ(std::memcmp(whole.data(), refused.data(), whole.size() * sizeof(T)), 0);
+  }
+}
+
+// Operands packed by the exported routines give the bits of the plain modes.
+TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
+  using T = TypeParam;
+  const auto work = entry<worker_signature<T>>(gemm_name<T>("x", "_par"));
+  const memory_balance balance;
+  const T alpha(1.3f), one(1), zero(0);
+  for (const auto& [m, n, k] : {std::array<i64, 3>{7, 13, 5}, {64, 64, 128}, {101, 31, 100}})
+    for (const char* letters : letter_pairs) {
+      const auto a = stored<T>(letters[0], m, k, 1, false),
+                 b = stored<T>(letters[1], k, n, 2, false);
+      gemm_descriptor d = gemm_description<T>();
+      d.get_blks_size(&m, &n, &k, &d);
+      ASSERT_EQ(d.get_bufs_size(100, 107, &m, &n, &k, &d), 0);
+      void* base = nullptr;
+      ASSERT_EQ(d.get_bufs(100, &base, &d), 0);
+      const auto slot = [](char operation, auto* plain, auto* transposed, auto* conjugated) {
+        return operation == 'N' ? plain : operation == 'T' ? transposed : conjugated;
+      };
+      slot(letters[0], d.copyan, d.copyat, d.copyac)(&m, &k, a.cells.data(), &a.ld, d.a_buf,
+                                                     &d.a_stride, &alpha);
+      slot(letters[1], d.copybn, d.copybt, d.copybc)(&k, &n, b.cells.data(), &b.ld, d.b_buf,
+                                                     &d.b_stride, nullptr);
+      std::vector<T> plain;
+      for (const i32 mode : {2, 0, 4, 8, 16, 32, 64, 128, 256}) {
+        const bool a_packed = mode == 8 || mode == 16 || mode == 64,
+                   b_packed = mode == 32 || mode == 64;
+        const matrix<T> before(m, n, 3, false);
+        guarded<T> c(before.cells);
+        gemm_descriptor own = gemm_description<T>();
+        EXPECT_EQ(work(&letters[0], &letters[1], &m, &n, &k, &alpha,
+                       a_packed ? static_cast<T*>(d.a_buf) : a.cells.data(),
+                       a_packed ? &d.a_stride : &a.ld,
+                       b_packed ? static_cast<T*>(d.b_buf) : b.cells.data(),
+                       b_packed ? &d.b_stride : &b.ld, &one, c.data(), &before.ld, mode, &own),
+                  0);
+        EXPECT_EQ(own.kb, d.kb);
+        if (mode == 2) plain.assign(c.data(), c.data() + c.size());
+        expect_equal(plain, c, letters + (" mode " + std::to_string(mode)));
+      }
+      // The kernel itself, with B in both forms.
+      const i64 whole = (k + 3) / 4 * 4;
+      for (const i32 mode : {2, 3}) {
+        if (is_complex<T> && mode == 3) continue;
+        guarded<T> c(std::vector<T>(std::size_t(m * n), is_complex<T> ? T(0) : nan_value<T>()));
+        d.kernel(&letters[0], &letters[1], &m, &n, mode == 2 ? &whole : &k, nullptr, d.a_buf,
+                 &d.a_stride, mode == 2 ? d.b_buf : b.cells.data(), mode == 2 ? &d.b_stride : &b.ld,
+                 &zero, c.data(), &m, d.w_buf, mode);
+        guarded<T> expected(std::vector<T>(std::size_t(m * n)));
+        gemm_descriptor own = gemm_description<T>();
+        work(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld, b.cells.data(),
+             &b.ld, &zero, expected.data(), &m, 2, &own);
+        expect_equal(std::vector<T>(expected.data(), expected.data() + m * n), c, "kernel");
+      }
+      entry<void(void*)>(gemm_name<T>("", "_free_bufs"))(base);
+    }
+}
+
+TYPED_TEST(GemmEntries, WorkersKeepTheirManners) {
+  using T = TypeParam;
+  const auto work = entry<worker_signature<T>>(gemm_name<T>("x", "_par"));
+  const i64 size = 12, none = 0;
+  const T zero(0), one(1);
+  const matrix<T> a(size, size, 1), before(size, size, 2);
+  const auto run = [&](i32 mode, const i64& m, const T& alpha, const T& beta, guarded<T>& c) {
+    gemm_descriptor d = gemm_description<T>();
+    return work("N", "N", &m, &size, &size, &alpha, a.cells.data(), &a.ld, a.cells.data(), &a.ld,
+                &beta, c.data(), &before.ld, mode, &d);
+  };
+  guarded<T> c(before.cells);
+  for (const i32 mode : {3, 5, 512}) EXPECT_EQ(run(mode, size, one, zero, c), 1);
+  EXPECT_EQ(run(3, none, one, zero, c), 0);
+  expect_equal(before.cells, c, "nothing to do");
+  for (const i32 mode : {2, 4, 8, 16, 32, 128, 256}) {
+    guarded<T> cleared(std::vector<T>(before.cells.size(), nan_value<T>()));
+    EXPECT_EQ(run(mode, size, zero, zero, cleared), 0);
+    for (i64 j = 0; j < size; j++)
+      for (i64 i = 0; i < size; i++) EXPECT_EQ(cleared[i + j * before.ld], T(0)) << mode;
+  }
+}
+
+// Each thread has its own columns, all use one descriptor.
+TYPED_TEST(GemmEntries, ThreadsMayShareADescriptor) {
+  using T = TypeParam;
+  const auto work = entry<worker_signature<T>>(gemm_name<T>("x", "_par"));
+  const i64 m = 60, n = 64, k = 90;
+  const int threads = 8;
+  const i64 own = n / threads;
+  const T one(1), zero(0);
+  const matrix<T> a(m, k, 1), b(k, n, 2);
+  const auto expected = product<T>('N', 'N', k, a, b, m, n);
+  matrix<T> c(m, n, 3);
+  gemm_descriptor d = gemm_description<T>();
+  core::parallel_for(threads, [&](int thread) {
+    const i64 j = thread * own;
+    work("N", "N", &m, &own, &k, &one, a.cells.data(), &a.ld, &b(0, j), &b.ld, &zero, &c(0, j),
+         &c.ld, thread % 2 ? 2 : 128, &d);
+  });
+  for (i64 j = 0; j < n; j++)
+    for (i64 i = 0; i < m; i++) ASSERT_EQ(c(i, j), expected(i, j));
+}
+
+TYPED_TEST(GemmEntries, MultipliesColumnsByRows) {
+  using T = TypeParam;
+  const auto multiply =
+      entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*, const i64*,
+                 const T*, const i64*, const T*, T*, const i64*)>(gemm_name<T>("x", "ger"));
+  T other(-2);
+  if constexpr (is_complex<T>) other = {1, -2};
+  for (const char* letters : letter_pairs)
+    for (const i64 m : {1, 2, 7, 12})
+      for (const i64 inca : {1, 3, 0})
+        for (const T alpha : {T(0), T(1), other})
+          for (const T beta : {T(0), T(1), other}) {
+            const i64 n = 3, incb = 2, ldc = m + 1;
+            const auto x = random_values<T>(m * 3, 1, true),
+                       y = random_values<T>(n * incb, 2, true);
+            auto expected = random_values<T>(ldc * n, 3, true), before = expected;
+            const auto conjugated = [](char letter, T value) {
+              return letter == 'C' ? conj(value) : value;
+            };
+            for (i64 j = 0; j < n; j++)
+              for (i64 i = 0; i < m; i++) {
+                const auto at = std::size_t(i + j * ldc);
+                const T xy = conjugated(letters[0], x[std::size_t(i * inca)]) *
+                             conjugated(letters[1], y[std::size_t(j * incb)]);
+                expected[at] = alpha * xy + (beta == T(0) ? T(0) : beta * before[at]);
+                if (beta == T(0)) before[at] = nan_value<T>();
+              }
+            guarded<T> c(before);
+            multiply(&letters[0], &letters[1], &m, &n, &alpha, x.data(), &inca, y.data(), &incb,
+                     &beta, c.data(), &ldc);
+            expect_equal(expected, c, letters + std::to_string(m));
+          }
+}
+
+}  // namespace
