@@ -34,33 +34,37 @@ struct search {
 
 }  // namespace
 
-fft_factors choose_factors(std::int64_t length, int most, int lanes) {
+fft_factors choose_factors(std::int64_t length, int most) {
   fft_factors large;
-  for (int prime :
-       {17, 19, 23, 29, 31, 37, 41, 43, 47, 53, 59, 61, 67, 71, 73, 79, 83, largest_factor})
+  for (int prime : {17, 19, 23, 29, 31, 37, 41, 43, 47, 53, 59, 61, 67, 71, 73, 79, 83, 89})
     for (; length % prime == 0; length /= prime) large.list[large.count++] = prime;
 
   search small;
   small.run(length, std::max(most, 13), 0);
   fft_factors& result = small.best;
-  if (small.least == 1e9f) return {};
-
-  const auto filled = [&](int factor) {
-    return float(factor) / float((factor + lanes - 1) / lanes * lanes);
-  };
-  const auto end = result.list + result.count;
-  const auto first =
-      std::max_element(result.list, end, [&](int a, int b) { return filled(a) < filled(b); });
-  if (first != end) std::rotate(result.list, first, first + 1);
+  if (small.least == 1e9f || (large.count == 0 && result.count > 0)) return result;
 
   // Stages of large primes can't stand at either end: they neither read nor write callers' values.
-  if (large.count == 0 && result.count > 0) return result;
   while (result.count < 2) result.list[result.count++] = 1;
   std::copy_backward(result.list + 1, result.list + result.count,
                      result.list + result.count + large.count);
   std::copy(large.list, large.list + large.count, result.list + 1);
   result.count += large.count;
   return result;
+}
+
+int first_factor(std::int64_t length, int most, int lanes) {
+  const fft_factors all = choose_factors(length, most);
+  int best = 0;
+  float most_filled = 0;
+  for (int i = 0; i < all.count; i++) {
+    const int factor = all.list[i], vectors = (factor + lanes - 1) / lanes;
+    const float filled = float(factor) / float(vectors * lanes);
+    if (factor < lanes || factor > largest_kernel || filled <= most_filled) continue;
+    best = factor;
+    most_filled = filled;
+  }
+  return best;
 }
 
 }  // namespace qvx

@@ -13,8 +13,10 @@ struct fft_factors {
   int list[most_factors];
 };
 
-// `most`: the largest factor that isn't a prime. `lanes`: the first factor should fill vectors of
-// this many results.
-fft_factors choose_factors(std::int64_t length, int most, int lanes);
+// `most`: the largest factor that may be no prime.
+fft_factors choose_factors(std::int64_t length, int most);
+
+// The factor to begin with when its results are to fill vectors of `lanes`, at least one. 0: none.
+int first_factor(std::int64_t length, int most, int lanes);
 
 }  // namespace qvx

@@ -69,8 +69,13 @@ fft_status init(fft_dft_spec<R>& spec) {
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
       spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length, 4 * spec.length));
   }
-  if (!spec.stages.init(spec.served)) return fft_status::no_memory;
-  return is_direct(spec) || spec.stages.does_single() ? fft_status::done : init_chirp(spec);
+  // Columns often lie whole pages apart: see fft_single.
+  const std::int64_t n = spec.served;
+  if (n <= fft_columns<R>::longest && !spec.columns.init(n, n % 16 ? largest_kernel : 8))
+    return fft_status::no_memory;
+  if (is_direct(spec)) return fft_status::done;
+  if (!spec.single.init(n)) return fft_status::no_memory;
+  return spec.single ? fft_status::done : init_chirp(spec);
 }
 
 // to[i] = a[i] * b[i], parts of a conjugated or scaled on request
@@ -94,10 +99,10 @@ void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next
                        codelet_ends<R>(backward, scale));
     return;
   }
-  if (spec.stages.does_single()) {
+  if (spec.single) {
     const ends<R> ends(backward, scale);
     for (; count > 0; count--, from += next, to += next_to)
-      spec.stages.single(from, to, ends, static_cast<planar<R>*>(work));
+      spec.single.run(from, to, ends, static_cast<planar<R>*>(work));
     return;
   }
   const std::int64_t n = spec.served, m = spec.chirp_spec->served;
@@ -122,9 +127,23 @@ void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next
 template <class R>
 std::int64_t rows_size(const fft_dft_spec<R>& spec) {
   if (is_direct(spec)) return 0;
-  if (spec.stages.does_single()) return spec.stages.work_size() * std::int64_t(sizeof(planar<R>));
+  if (spec.single) return spec.single.work_size() * std::int64_t(sizeof(planar<R>));
   return padded(spec.chirp_spec->served) * std::int64_t(sizeof(complex<R>)) +
          fft_dft_spec_buffer_size(*spec.chirp_spec);
+}
+
+// Transforms neighbouring columns, `row` values from one value of a column to the next.
+template <class R>
+void columns(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t row, complex<R>* to,
+             std::int64_t to_row, std::int64_t vectors, bool backward, R scale, void* work) {
+  constexpr std::int64_t most = fft_columns<R>::most_vectors, value = sizeof(complex<R>);
+  const ends<R> ends(backward, scale);
+  char* in = const_cast<char*>(reinterpret_cast<const char*>(from));
+  const matrix source{in, row * value, form::interleaved};
+  const matrix destination{reinterpret_cast<char*>(to), to_row * value, form::interleaved};
+  for (std::int64_t i = 0; i < vectors; i += most)
+    spec.columns.run(source.from_vector(i), destination.from_vector(i), std::min(most, vectors - i),
+                     ends, static_cast<planar<R>*>(work));
 }
 
 template <class R>
@@ -148,15 +167,15 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
     count -= lines;
   };
   if (interleaved && from.distance == 2 && to.distance == 2 && from.stride % 2 == 0 &&
-      to.stride % 2 == 0 && spec.stages.does_columns()) {
+      to.stride % 2 == 0 && spec.columns) {
     const std::int64_t vectors = count / lanes<R>;
-    spec.stages.columns(source, from.stride / 2, destination, to.stride / 2, vectors,
-                        ends<R>(backward, scale), reinterpret_cast<planar<R>*>(memory));
+    columns(spec, source, from.stride / 2, destination, to.stride / 2, vectors, backward, scale,
+            memory);
     skip(vectors * lanes<R>);
   }
   // Side by side even if there is only one vector's worth or less: a result must not depend on how
   // many lines a call brings. Only a line that has no neighbours goes its own, faster way.
-  const bool side_by_side = spec.stages.does_columns() && (from.distance != 0 || to.distance != 0);
+  const bool side_by_side = spec.columns && (from.distance != 0 || to.distance != 0);
   while (count > 0) {
     const std::int64_t lines = side_by_side ? std::min(count, spec.block_lines()) : 1;
     const std::int64_t row = side_by_side ? (lines + lanes<R> - 1) / lanes<R> * lanes<R> : 1;
@@ -168,8 +187,7 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
         block[i * row + t] = {from.re[at], from.im[at]};
       }
     if (side_by_side)
-      spec.stages.columns(block, row, block, row, row / lanes<R>, ends<R>(backward, scale),
-                          reinterpret_cast<planar<R>*>(rest));
+      columns(spec, block, row, block, row, row / lanes<R>, backward, scale, rest);
     else
       rows(spec, block, 0, block, 0, 1, backward, scale, rest);
     for (std::int64_t i = 0; i < n; i++)
@@ -211,7 +229,7 @@ void fft_dft_spec_free(fft_dft_spec<R>* spec) {
 template <class R>
 std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec) {
   const std::int64_t columns =
-      spec.stages.does_columns() ? spec.stages.work_size() * std::int64_t(sizeof(planar<R>)) : 0;
+      spec.columns ? spec.columns.work_size() * std::int64_t(sizeof(planar<R>)) : 0;
   const std::int64_t block = padded(spec.block_lines() * spec.served);
   return 64 + std::int64_t(sizeof(complex<R>)) * block + std::max(rows_size(spec), columns);
 }

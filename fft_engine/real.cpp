@@ -103,7 +103,7 @@ class line_block {
       : spec_(spec),
         odd_(spec.length % 2),
         count_(count),
-        row_(neighbours && spec.stages.does_columns() ? (count + width - 1) / width * width : 1),
+        row_(neighbours && bool(spec.columns) ? (count + width - 1) / width * width : 1),
         z_(static_cast<complex<R>*>(work)),
         rest_(z_ + row_ * spec.served) {}
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "fft_engine/fft.h"
-#include "fft_engine/stages.h"
+#include "fft_engine/single.h"
 
 namespace qvx {
 
@@ -10,14 +10,15 @@ struct fft_dft_spec {
   fft_kind kind;
   std::int64_t length;  // of the data
   std::int64_t served;  // of the complex transform behind them
-  fft_stages<R> stages;
-  // A length that the stages can't do alone becomes a convolution with a chirp.
+  fft_columns<R> columns;
+  fft_single<R> single;
+  // A length that `single` can't do becomes a convolution with a chirp.
   fft_dft_spec* chirp_spec;
   fft_table<complex<R>> chirp, chirp_transformed;
   fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
 
   // Lines that don't lie as the stages want them pass through a block of so many.
-  std::int64_t block_lines() const { return stages.does_columns() ? 4 * lanes<R> : 1; }
+  std::int64_t block_lines() const { return columns ? fft_columns<R>::most_vectors * lanes<R> : 1; }
 
   ~fft_dft_spec() { fft_dft_spec_free(chirp_spec); }
 };
