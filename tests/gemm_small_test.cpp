@@ -57,13 +57,16 @@ TYPED_TEST(GemmSmall, RoundsByTheRule) {
           for (const T alpha : {T(1), other}) {
             const stored<T> a(letters[0], m, k, ++seed), b(letters[1], k, n, seed + 1);
             const i64 ld = m + 1;
+            const bool clear = seed % 3 == 0;
             const std::vector<T> before = random_values<T>(ld * n, seed + 2);
-            guarded<T> c(before);
-            small_k(m, n, k, alpha, a.view, b.view, matrix_view<T>{c.data(), 1, ld});
+            guarded<T> c(clear ? std::vector<T>(before.size(), nan_value<T>()) : before);
+            small_k(m, n, k, alpha, a.view, b.view, clear, matrix_view<T>{c.data(), 1, ld});
             const bool alone = letters[0] == 'N' && letters[1] != 'N';
             for (i64 j = 0; j < n; j++)
               for (i64 i = 0; i < ld; i++) {
-                T expected = before[std::size_t(i + j * ld)];
+                T expected = !clear  ? before[std::size_t(i + j * ld)]
+                             : i < m ? T(0)
+                                     : nan_value<T>();
                 const bool in_pairs =
                     std::is_same_v<T, float> && k >= 4 && !alone && i >= m - m % 4;
                 if (i < m) expected = rule(expected, alpha, k, in_pairs, a.view, b.view, i, j);
@@ -80,22 +83,18 @@ TYPED_TEST(GemmSmall, AZeroAlphaLeavesCAlone) {
   guarded<T> c(random_values<T>(16));
   const std::vector<T> before(c.data(), c.data() + 16);
   const matrix_view<T> to{c.data(), 1, 4};
-  small_k(4, 4, 4, -T(0), nans, nans, to);
+  small_k(4, 4, 4, -T(0), nans, nans, false, to);
   for (i64 i = 0; i < 16; i++) EXPECT_TRUE(same_bits(c[i], before[std::size_t(i)]));
-  small_k(4, 4, 4, nan_value<T>(), nans, nans, to);
+  small_k(4, 4, 4, nan_value<T>(), nans, nans, false, to);
   for (i64 i = 0; i < 16; i++) EXPECT_FALSE(c[i] == c[i]);
 }
 
 TEST(GemmSmallSizes, AreThoseThatStayInRegisters) {
-  EXPECT_TRUE(is_small(1, 1, 1, 1.0));
-  EXPECT_TRUE(is_small(10, 10, 10, 1.0f));
-  EXPECT_TRUE(is_small(3, 10, 1, cdouble(1, -0.0)));
-  EXPECT_FALSE(is_small(2, 3, 3, cdouble(1)));
-  EXPECT_FALSE(is_small(3, 2, 3, cfloat(1)));
-  EXPECT_FALSE(is_small(11, 1, 1, 1.0));
-  EXPECT_FALSE(is_small(1, 1, 11, 1.0));
-  EXPECT_FALSE(is_small(1, 1, 0, 1.0));
-  EXPECT_FALSE(is_small(1, 1, 1, nan_value<double>()));
+  EXPECT_TRUE(is_small(1, 1, 1));
+  EXPECT_TRUE(is_small(10, 10, 10));
+  EXPECT_FALSE(is_small(11, 1, 1));
+  EXPECT_FALSE(is_small(1, 1, 11));
+  EXPECT_FALSE(is_small(1, 1, 0));
 }
 
 }  // namespace

@@ -1,9 +1,11 @@
 // Products so small that packing would cost more than multiplying: C += alpha*A*B for blocks of up
 // to 10 by 10 and depths from 1 to 10, in registers. An entry asks first of all:
 //
-//   if (is_small(m, n, k, beta))
+//   if (is_small(m, n, k))
 //     return small_k(m, n, k, alpha, operation(transa, a, lda), operation(transb, b, ldb),
-//                    matrix_view<T>{c, 1, ldc});
+//                    false, matrix_view<T>{c, 1, ldc});
+//
+// With `clear`, C counts as zero, whatever it holds.
 //
 // With p_l = a(i, l)*b(l, j), an element becomes, rounded in this order,
 //   ((c + p_0) + p_1) + ...            for an alpha of one,
@@ -20,10 +22,8 @@ namespace qvx::gemm {
 
 constexpr int small_size = 10;
 
-template <class T>
-constexpr bool is_small(std::int64_t m, std::int64_t n, std::int64_t k, T beta) {
-  constexpr std::int64_t least = is_complex<T> ? 3 : 1;
-  return m >= least && n >= least && k >= 1 && std::max({m, n, k}) <= small_size && beta == T(1);
+constexpr bool is_small(std::int64_t m, std::int64_t n, std::int64_t k) {
+  return k >= 1 && std::max({m, n, k}) <= small_size;
 }
 
 enum class summation {
@@ -63,6 +63,14 @@ class factor {
  private:
   V re_, im_;
 };
+
+// x, or zero where `bits` are: for a C that doesn't count.
+QVX_INLINE __m128 keep(__m128 x, __m128 bits) {
+  return _mm_and_ps(x, bits);
+}
+QVX_INLINE __m128d keep(__m128d x, __m128d bits) {
+  return _mm_and_pd(x, bits);
+}
 
 // The first `Count` elements of a vector. No memory behind them is touched.
 template <int Count, class T>
@@ -105,7 +113,7 @@ struct small_column {
 // A few columns of C. A's rows are contiguous.
 template <class T, int Rows, summation Order, int Columns>
 QVX_INLINE void add_small_columns(std::int64_t k, const factor<T>& alpha, const T* a,
-                                  std::ptrdiff_t lda, matrix_view<const T> b, T* c,
+                                  std::ptrdiff_t lda, matrix_view<const T> b, vector<T> kept, T* c,
                                   std::ptrdiff_t ldc) {
   using V = vector<T>;
   using column = small_column<T, Rows>;
@@ -139,8 +147,8 @@ QVX_INLINE void add_small_columns(std::int64_t k, const factor<T>& alpha, const 
   };
 
   if constexpr (Order == summation::onto_c)
-    each_vector([](V & sum, const T* from, auto count)
-                    __attribute__((always_inline)) { sum = load_first<count>(from); });
+    each_vector([&](V & sum, const T* from, auto count)
+                    __attribute__((always_inline)) { sum = keep(load_first<count>(from), kept); });
   else
     step(all);
   if constexpr (Order == summation::in_pairs) {
@@ -153,7 +161,7 @@ QVX_INLINE void add_small_columns(std::int64_t k, const factor<T>& alpha, const 
   }
   while (k > 0) step(none);
   each_vector([&](V sum, T * to, auto count) __attribute__((always_inline)) {
-    if constexpr (Order != summation::onto_c) sum = load_first<count>(to) + alpha * sum;
+    if constexpr (Order != summation::onto_c) sum = keep(load_first<count>(to), kept) + alpha * sum;
     store_first<count>(to, sum);
   });
 }
@@ -187,7 +195,7 @@ void gather_small_columns(std::int64_t k, matrix_view<const T> a, T* to, std::pt
 // product.
 template <class T, int Rows, summation Order>
 void add_small(std::int64_t n, std::int64_t k, T alpha, const matrix_view<const T>& a,
-               const matrix_view<const T>& b, const matrix_view<T>& c) {
+               const matrix_view<const T>& b, bool clear, const matrix_view<T>& c) {
   using column = small_column<T, Rows>;
   constexpr int most = column::vectors * column::height, together = column::vectors <= 5 ? 2 : 1;
   T rows[small_size * most];
@@ -196,12 +204,14 @@ void add_small(std::int64_t n, std::int64_t k, T alpha, const matrix_view<const 
   const T* from = gathered ? rows : a.data;
   const std::ptrdiff_t ld = gathered ? most : a.column;
   const factor<T> scale(alpha);
+  const auto kept = vector<T>(_mm_set1_epi32(clear ? 0 : -1));
   std::int64_t j = 0;
   for (; j + together <= n; j += together)
-    add_small_columns<T, Rows, Order, together>(k, scale, from, ld, b.sub(0, j), c.at(0, j),
+    add_small_columns<T, Rows, Order, together>(k, scale, from, ld, b.sub(0, j), kept, c.at(0, j),
                                                 c.column);
   for (; j < n; j++)
-    add_small_columns<T, Rows, Order, 1>(k, scale, from, ld, b.sub(0, j), c.at(0, j), c.column);
+    add_small_columns<T, Rows, Order, 1>(k, scale, from, ld, b.sub(0, j), kept, c.at(0, j),
+                                         c.column);
 }
 
 // By the order of summation.
@@ -216,7 +226,8 @@ constexpr std::array small_kernels = [] {
 template <class T>
 void small_k(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
              const std::type_identity_t<matrix_view<const T>>& a,
-             const std::type_identity_t<matrix_view<const T>>& b, const matrix_view<T>& c) {
+             const std::type_identity_t<matrix_view<const T>>& b, bool clear,
+             const matrix_view<T>& c) {
   if (alpha == T(0)) return;
   summation order = alpha == T(1) ? summation::onto_c : summation::apart;
   const bool b_alone_transposed = a.row == 1 && b.column == 1;
@@ -237,7 +248,7 @@ void small_k(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
     return std::array{small_kernels<T, i + 1>...};
   }
   (std::make_integer_sequence<int, small_size>{});
-  kernels[std::size_t(m - 1)][std::size_t(order)](n, k, alpha, a, copied ? copy : b, c);
+  kernels[std::size_t(m - 1)][std::size_t(order)](n, k, alpha, a, copied ? copy : b, clear, c);
 }
 
 }  // namespace qvx::gemm
