@@ -1,13 +1,123 @@
-// C := alpha*op(A)*op(B) + beta*C with a real A: one real product with the real and the imaginary
-// parts of alpha*op(B) side by side.
-#include "entry.h"
+// C := alpha*op(A)*op(B) + beta*C with a real A.
+//
+// Seen as real, C has twice as many rows: in turn the products with the real and with the imaginary
+// parts of B. The real multiply's tile makes both at once, if each number of A stands twice in its
+// panels and a number of B is a complex one.
+#include "block.h"
+#include "kernel_info.h"
 #include "qvx/export.h"
+#include "qvx/memory.h"
+#include "scale.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
 using std::int64_t;
 
 namespace {
+
+constexpr int64_t slice = 128;  // of the depth
+
+QVX_INLINE __m128 low_twice(__m128 x) {
+  return _mm_unpacklo_ps(x, x);
+}
+QVX_INLINE __m128 high_twice(__m128 x) {
+  return _mm_unpackhi_ps(x, x);
+}
+QVX_INLINE __m128d low_twice(__m128d x) {
+  return _mm_unpacklo_pd(x, x);
+}
+QVX_INLINE __m128d high_twice(__m128d x) {
+  return _mm_unpackhi_pd(x, x);
+}
+
+// Each vector of A makes two, which go to neighbouring panels.
+template <class R>
+void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) {
+  constexpr int64_t height = tile<R>::height, line = 4;
+  with_strides(a, [&](auto row, auto column) {
+    // Contiguous columns are read a few at a time from top to bottom, rows from end to end.
+    const int64_t run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
+    for (int64_t first = 0; first < depth; first += run)
+      for (int64_t i = 0; i < rows; i += height) {
+        R* to = panels + (2 * i * depth) + first * height;
+        each_vector(
+            a.at(i, first), row, column, rows - i, std::min(run, depth - first),
+            [&](int64_t l, vector<R> x) __attribute__((always_inline)) {
+              store(to + l * height, low_twice(x));
+              store(to + (depth + l) * height, high_twice(x));
+            });
+      }
+  });
+}
+
+// Four columns of alpha*B.
+template <class R>
+class complex_strip {
+  using T = complex<R>;
+  static constexpr int64_t height = tile<T>::height, panel = slice * height;
+
+ public:
+  static constexpr int columns = tile<R>::numbers;
+
+  // Columns that B lacks are zero. An alpha of one leaves infinities as they are.
+  complex_strip(T* memory, matrix_view<const T> b, int64_t depth, int64_t width, T alpha)
+      : data_(memory) {
+    for (int64_t j = round_up(width, height); j < columns; j += height)
+      std::fill_n(memory + j / height * panel, depth * height, T(0));
+    const auto pack = [&](const auto& prepare) {
+      pack_panels(b.transposed(), std::min<int64_t>(width, columns), depth, memory, panel, prepare);
+    };
+    if (alpha == T(1))
+      pack(sign_change<T>(b.conjugate));
+    else
+      pack(scaling<T>(alpha, b.conjugate));
+  }
+  QVX_INLINE vector<R> operator()(int q, int l) const {
+    const T* at = data_ + q / height * panel + l * height + q % height;
+    if constexpr (height == 2)
+      return repeat_cell<vector<R>>(*reinterpret_cast<const cell*>(at));
+    else
+      return load(&at->re);
+  }
+  QVX_INLINE void advance(int64_t steps) { data_ += steps * height; }
+
+ private:
+  const T* data_;
+};
+
+template <class R, bool OnStack>
+void multiply_real_by_complex(const char* transa, const char* transb, const int64_t* m,
+                              const int64_t* n, const int64_t* k, const complex<R>* alpha,
+                              const R* a, const int64_t* lda, const complex<R>* b,
+                              const int64_t* ldb, const complex<R>* beta, complex<R>* c,
+                              const int64_t* ldc) {
+  using T = complex<R>;
+  constexpr int64_t few = 32, many = 256;  // rows of A that are packed at once
+  if (*m <= 0 || *n <= 0) return;
+  scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
+  if (*k <= 0 || (!OnStack && *alpha == T(0))) return;
+
+  const auto left = operation(transa, a, *lda);
+  const auto right = operation(transb, b, *ldb);
+  alignas(64) R own[2 * few * slice];
+  alignas(64) T strip[complex_strip<R>::columns * slice];
+  buffer<R> more;
+  if (!OnStack && *m > few && *n > few) more = buffer<R>(2 * many * slice);
+  R* const panels = more ? more.get() : own;
+  const int64_t most_rows = more ? many : few;
+  const target<R> whole{{&c->re, 1, 2 * *ldc}, 2 * *m, *n};
+  for (int64_t l = 0; l < *k; l += slice) {
+    const int64_t depth = std::min(slice, *k - l);
+    for (int64_t i = 0; i < *m; i += most_rows) {
+      pack_twice(left.sub(i, l), std::min(most_rows, *m - i), depth, panels);
+      const packed_rows<R> rows{reinterpret_cast<const vector<R>*>(panels), depth};
+      const target<R> part = whole.rows_from(2 * i, 2 * most_rows);
+      for (int64_t j = 0; j < *n; j += complex_strip<R>::columns)
+        add_strip(depth, rows, complex_strip<R>(strip, right.sub(l, j), depth, *n - j, *alpha),
+                  part.columns_from(j, complex_strip<R>::columns));
+    }
+  }
+}
 
 // The real and the imaginary parts of a complex block. Either as two matrices, or as one with the
 // parts of a column in neighbouring columns.
@@ -51,51 +161,6 @@ void join(int64_t rows, int64_t columns, matrix_view<complex<R>> c, const planes
     each_element(rows, columns, c, from, [](T& x, R re, R im) { x += {re, im}; });
   else
     each_element(rows, columns, c, from, [&](T& x, R re, R im) { x = beta * x + T(re, im); });
-}
-
-// The product in blocks whose planes fit into `memory`.
-template <class R, int64_t Rows, int64_t Columns>
-struct blocks {
-  static constexpr int64_t depth = 128, size = 2 * Columns * (Rows + depth);
-
-  static void multiply(R* memory, matrix_view<const R> a, matrix_view<const complex<R>> b,
-                       int64_t m, int64_t n, int64_t k, complex<R> alpha, complex<R> beta,
-                       matrix_view<complex<R>> c, workspace& work) {
-    R* const parts = memory + 2 * Columns * Rows;
-    for (int64_t j = 0; j < n; j += Columns)
-      for (int64_t i = 0; i < m; i += Rows) {
-        const int64_t rows = std::min(Rows, m - i), columns = std::min(Columns, n - j);
-        std::fill_n(memory, 2 * rows * columns, R(0));
-        for (int64_t l = 0; l < k; l += depth) {
-          const int64_t steps = std::min(depth, k - l);
-          split(b.sub(l, j), steps, columns, alpha, false, paired(parts, steps));
-          gemm::multiply(shape::full, rows, 2 * columns, steps, R(1), a.sub(i, l),
-                         matrix_view<R>{parts, 1, steps}, matrix_view<R>{memory, 1, rows}, work);
-        }
-        join(rows, columns, c.sub(i, j), paired(memory, rows), beta);
-      }
-  }
-};
-
-template <class R, bool OnStack>
-void multiply_real_by_complex(const char* transa, const char* transb, const int64_t* m,
-                              const int64_t* n, const int64_t* k, const complex<R>* alpha,
-                              const R* a, const int64_t* lda, const complex<R>* b,
-                              const int64_t* ldb, const complex<R>* beta, complex<R>* c,
-                              const int64_t* ldc) {
-  using small = blocks<R, 32, 16>;
-  using large = blocks<R, 256, 64>;
-  if (*m <= 0 || *n <= 0) return;
-  const matrix_view<complex<R>> result{c, 1, *ldc};
-  if (*k <= 0 || *alpha == complex<R>(0)) return scale(shape::full, *m, *n, *beta, result);
-  const auto left = operation(transa, a, *lda);
-  const auto right = operation(transb, b, *ldb);
-  workspace work(routine<R>);
-  if (!OnStack && *m >= 4 && *n >= 4 && *k >= 4)
-    if (const buffer<R> memory(large::size); memory)
-      return large::multiply(memory.get(), left, right, *m, *n, *k, *alpha, *beta, result, work);
-  alignas(64) R memory[small::size];
-  small::multiply(memory, left, right, *m, *n, *k, *alpha, *beta, result, work);
 }
 
 // The steps of the product by themselves, for the core.
