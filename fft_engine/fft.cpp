@@ -235,6 +235,14 @@ std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec) {
 }
 
 template <class R>
+std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>& spec) {
+  const bool odd = spec.kind == fft_kind::real && spec.length % 2;
+  const std::int64_t size =
+      rows_size(spec) + (odd ? padded(spec.length) * std::int64_t(sizeof(complex<R>)) : 0);
+  return size ? size + 64 : 0;
+}
+
+template <class R>
 void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
                  fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
                  std::type_identity_t<R> scale, void* work) {
@@ -248,14 +256,23 @@ void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity
   run(spec, source, destination, count, true, scale, work);
 }
 
+template <class R>
+void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
+                 complex<std::type_identity_t<R>>* destination, bool backward,
+                 std::type_identity_t<R> scale, void* work) {
+  rows(spec, source, 0, destination, 0, 1, backward, scale, aligned<char>(work));
+}
+
 #define INSTANTIATE(R)                                                                \
   template fft_status fft_dft_spec_init(fft_dft_spec<R>**, fft_kind, std::int64_t);   \
   template void fft_dft_spec_free(fft_dft_spec<R>*);                                  \
   template std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>&);             \
+  template std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>&);               \
   template void fft_dft_fwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, \
                             std::int64_t, R, void*);                                  \
   template void fft_dft_bwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, \
-                            std::int64_t, R, void*);
+                            std::int64_t, R, void*);                                  \
+  template void fft_dft_row(const fft_dft_spec<R>&, const complex<R>*, complex<R>*, bool, R, void*);
 INSTANTIATE(float)
 INSTANTIATE(double)
 

@@ -39,6 +39,9 @@ void fft_dft_spec_free(fft_dft_spec<R>* spec);  // null is allowed
 // Bytes of work memory for one call, however many transforms it does.
 template <class R>
 std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec);
+// The same for calls with a single line of neighbouring values. Short lengths need none.
+template <class R>
+std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>& spec);
 
 // Complex values of one or more transforms, wherever they lie: value n of transform t has its real
 // part at re[n * stride + t * distance] and its imaginary part at the same place of im. Steps count
@@ -76,6 +79,12 @@ void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity
 template <class R>
 void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
                  fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
+                 std::type_identity_t<R> scale, void* work);
+
+// One complex transform of neighbouring values, without a detour.
+template <class R>
+void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
+                 complex<std::type_identity_t<R>>* destination, bool backward,
                  std::type_identity_t<R> scale, void* work);
 
 // The same of reals.

@@ -311,26 +311,32 @@ void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
           });
 }
 
-// Packed spectra are n reals long. Those of odd n are a half spectrum without the imaginary part of
-// value 0.
+// Spectra of even length are made as n reals in the layout `perm`. Those of odd n are a half
+// spectrum without the imaginary part of value 0.
 template <class R>
 void fft_dft_fwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* source,
                    std::type_identity_t<R>* spectrum, fft_layout layout,
                    std::type_identity_t<R> scale, void* work) {
   const std::int64_t n = spec.length;
-  const fft_reals<const R> x = {source, 1, 0};
   auto* const z = reinterpret_cast<complex<R>*>(spectrum);
-  if (layout == fft_layout::ccs) {
-    fft_dft_fwd_half(spec, x, fft_values(z), 1, scale, work);
-  } else if (n % 2) {
+  if (n % 2) {
     line_block<R> block(spec, 1, false, work);
-    block.take(x);
+    block.take({source, 1, 0});
     block.forward(scale);
-    block.give_packed(spectrum);
+    if (layout == fft_layout::ccs)
+      block.give_spectrum(fft_values(z));
+    else
+      block.give_packed(spectrum);
+    return;
+  }
+  fft_dft_row(spec, reinterpret_cast<const complex<R>*>(source), z, false, scale / 2, work);
+  recombine_row<R, false>(z, z, n / 2, spec.real_twiddles.get());
+  const complex<R> both = real_ends(R(2) * z[0]);
+  if (layout == fft_layout::ccs) {
+    z[0] = both.re;
+    z[n / 2] = both.im;
   } else {
-    fft_dft_fwd(spec, pairs(x), fft_values(z), 1, scale / 2, work);
-    recombine_row<R, false>(z, z, n / 2, spec.real_twiddles.get());
-    z[0] = real_ends(R(2) * z[0]);
+    z[0] = both;
     if (layout == fft_layout::pack) std::rotate(spectrum + 1, spectrum + 2, spectrum + n);
   }
 }
@@ -340,24 +346,30 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* s
                    std::type_identity_t<R>* destination, fft_layout layout,
                    std::type_identity_t<R> scale, void* work) {
   const std::int64_t n = spec.length;
-  const fft_reals<R> x = {destination, 1, 0};
-  auto* const z = reinterpret_cast<complex<R>*>(destination);
-  if (layout == fft_layout::ccs) {
-    fft_dft_bwd_half(spec, fft_values(reinterpret_cast<const complex<R>*>(spectrum)), x, 1, scale,
-                     work);
-  } else if (n % 2) {
+  const auto* from = reinterpret_cast<const complex<R>*>(spectrum);
+  if (n % 2) {
     line_block<R> block(spec, 1, false, work);
-    block.take_packed(spectrum);
+    if (layout == fft_layout::ccs)
+      block.take_spectrum(fft_values(from));
+    else
+      block.take_packed(spectrum);
     block.backward(scale);
-    block.give(x);
-  } else {
-    if (spectrum != destination) std::copy_n(spectrum, n, destination);
-    if (layout == fft_layout::pack)
-      std::rotate(destination + 1, destination + n - 1, destination + n);
-    z[0] = real_ends(z[0]);
-    recombine_row<R, true>(z, z, n / 2, spec.real_twiddles.get());
-    fft_dft_bwd(spec, fft_values(z), fft_values(z), 1, scale, work);
+    block.give({destination, 1, 0});
+    return;
   }
+  auto* const z = reinterpret_cast<complex<R>*>(destination);
+  complex<R> both = from[0];
+  if (layout == fft_layout::ccs) {
+    both.im = from[n / 2].re;
+  } else if (layout == fft_layout::pack) {
+    if (spectrum != destination) std::copy_n(spectrum, n, destination);
+    std::rotate(destination + 1, destination + n - 1, destination + n);
+    both = z[0];
+    from = z;
+  }
+  z[0] = real_ends(both);
+  recombine_row<R, true>(from, z, n / 2, spec.real_twiddles.get());
+  fft_dft_row(spec, z, z, true, scale, work);
 }
 
 #define INSTANTIATE(R)                                                                     \

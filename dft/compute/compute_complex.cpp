@@ -44,8 +44,20 @@ std::int32_t compute_complex(dft_descriptor* d, void* a1, void* a2, void* a3, vo
   });
 }
 
-#define COMPUTE(...) \
-  template std::int32_t compute_complex<__VA_ARGS__>(dft_descriptor*, void*, void*, void*, void*);
+template <class R, bool Forward>
+std::int32_t compute_complex_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const scratch<char> work(std::int64_t(d->line_work_bytes));
+  if (!work) return no_memory;
+  auto* const input = static_cast<complex<R>*>(a1) + d->input_offset;
+  auto* const output =
+      d->placement == in_place ? input : static_cast<complex<R>*>(a2) + d->output_offset;
+  return complex_line<R, Forward>(input, output, d, work.get());
+}
+
+#define COMPUTE(...)                                                                               \
+  template std::int32_t compute_complex<__VA_ARGS__>(dft_descriptor*, void*, void*, void*, void*); \
+  template std::int32_t compute_complex_line<__VA_ARGS__>(dft_descriptor*, void*, void*, void*,    \
+                                                          void*);
 COMPUTE(double, true)
 COMPUTE(double, false)
 COMPUTE(float, true)

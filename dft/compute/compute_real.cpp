@@ -35,6 +35,23 @@ std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, v
                     : qvx_dft_compute_backward_s_out_par)(&d, input, output, work);
 }
 
+// Where the data of both sides begin, and the reals of their elements.
+template <class R>
+struct sides {
+  R *input, *output;
+  int in_unit, out_unit;
+};
+
+// In place, packed data have only one side.
+template <class R, bool Forward>
+sides<R> sides_of(const dft_descriptor* d, void* a1, void* a2) {
+  const bool same = d->placement == in_place, half = d->conjugate_even_storage == half_spectrum;
+  const int in_unit = half && !Forward ? 2 : 1, out_unit = half && Forward ? 2 : 1;
+  R* const input = static_cast<R*>(a1) + in_unit * d->input_offset;
+  R* const output = static_cast<R*>(same ? a1 : a2) + out_unit * d->output_offset;
+  return {input, same && !half ? input : output, in_unit, out_unit};
+}
+
 }  // namespace
 
 // Arrays: data; or input, output.
@@ -43,23 +60,29 @@ std::int32_t compute_real(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(std::int64_t(d->max_work_bytes));
   if (!work) return no_memory;
   const bool same = d->placement == in_place, half = d->conjugate_even_storage == half_spectrum;
-  // Elements are reals or complex values on each side. In place, packed data have only one side.
-  const int in_unit = half && !Forward ? 2 : 1, out_unit = half && Forward ? 2 : 1;
-  R* const input = static_cast<R*>(a1) + in_unit * d->input_offset;
-  R* const output =
-      same && !half ? input : static_cast<R*>(same ? a1 : a2) + out_unit * d->output_offset;
+  const auto [input, output, in_unit, out_unit] = sides_of<R, Forward>(d, a1, a2);
   const std::int64_t count = d->number_of_transforms;
-  return each_outer_batch(d, in_unit, out_unit, [&](std::int64_t in, std::int64_t out) {
-    R *const x = input + in, *const y = output + (same && !half ? in : out);
-    if (d->threads > 1) return compute_in_parallel<R, Forward>(d, x, y, work.get());
-    if (!half) return transform_packed(d, Forward, same, count, x, y, work.get());
-    return (same ? transform_half_spectrum_in_place<R>
-                 : transform_half_spectrum<R>)(d, Forward, count, x, y, work.get());
-  });
+  return each_outer_batch(
+      d, in_unit, out_unit, [&, input = input, output = output](std::int64_t in, std::int64_t out) {
+        R *const x = input + in, *const y = output + (same && !half ? in : out);
+        if (d->threads > 1) return compute_in_parallel<R, Forward>(d, x, y, work.get());
+        if (!half) return transform_packed(d, Forward, same, count, x, y, work.get());
+        return (same ? transform_half_spectrum_in_place<R>
+                     : transform_half_spectrum<R>)(d, Forward, count, x, y, work.get());
+      });
 }
 
-#define COMPUTE(...) \
-  template std::int32_t compute_real<__VA_ARGS__>(dft_descriptor*, void*, void*, void*, void*);
+template <class R, bool Forward>
+std::int32_t compute_real_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const scratch<char> work(std::int64_t(d->line_work_bytes));
+  if (!work) return no_memory;
+  const auto all = sides_of<R, Forward>(d, a1, a2);
+  return real_line<R, Forward>(all.input, all.output, d, work.get());
+}
+
+#define COMPUTE(...)                                                                            \
+  template std::int32_t compute_real<__VA_ARGS__>(dft_descriptor*, void*, void*, void*, void*); \
+  template std::int32_t compute_real_line<__VA_ARGS__>(dft_descriptor*, void*, void*, void*, void*);
 COMPUTE(double, true)
 COMPUTE(double, false)
 COMPUTE(float, true)

@@ -40,12 +40,14 @@ void engine_lines(const dft_descriptor* node, const fft_lines<R>& from, const ff
 // With split storage source and destination are each a pair of arrays.
 template <class R, bool Forward>
 std::int32_t complex_line(void* source, void* destination, dft_descriptor* node, void* work) {
-  const auto line = [&](void* data) {
-    const auto parts = static_cast<R**>(data);
-    return node->complex_storage == split ? fft_values(parts[0], parts[1])
-                                          : fft_values(static_cast<complex<R>*>(data));
-  };
-  engine_lines<R, Forward>(node, line(source), line(destination), 1, work);
+  if (node->complex_storage == split) {
+    const auto from = static_cast<R**>(source), to = static_cast<R**>(destination);
+    engine_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]), 1, work);
+  } else {
+    fft_dft_row<R>(*static_cast<const fft_dft_spec<R>*>(node->complex_spec),
+                   static_cast<const complex<R>*>(source), static_cast<complex<R>*>(destination),
+                   !Forward, node->*fields<R>::scale[Forward], work);
+  }
   return success;
 }
 

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "qvx/complex.h"
+#include "dft/kernels/planar.h"
 
 namespace qvx {
 
@@ -13,15 +13,18 @@ inline constexpr int largest_codelet = 64;
 // the conjugates of forward transforms of conjugates.
 template <class R>
 struct codelet_ends {
-  static constexpr int reals = 16 / int(sizeof(R));
-  alignas(16) R sign[reals], factor[reals];  // sign bits of the values; factors of the results
+  vector<R> sign, factor;  // sign bits of the values; factors of the results
 
-  codelet_ends(bool backward, R scale) {
-    for (int i = 0; i < reals; i++) {
-      const bool conjugated = backward && i % 2;
-      sign[i] = conjugated ? R(-0.0) : R(0);
-      factor[i] = conjugated ? -scale : scale;
-    }
+  codelet_ends(bool backward, R scale)
+      : sign(pairs(0, backward ? R(-0.0) : R(0))),
+        factor(pairs(scale, backward ? -scale : scale)) {}
+
+ private:
+  static vector<R> pairs(R re, R im) {
+    if constexpr (lanes<R> == 2)
+      return vector<R>{re, im};
+    else
+      return vector<R>{re, im, re, im};
   }
 };
 

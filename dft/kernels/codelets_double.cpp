@@ -11,7 +11,7 @@ using codelet = void(const cdouble* from, cdouble* to, const codelet_ends<double
 
 template <int N>
 void dft_small_codelet(const cdouble* from, cdouble* to, const codelet_ends<double>& ends) {
-  const __m128d sign = _mm_load_pd(ends.sign), factor = _mm_load_pd(ends.factor);
+  const __m128d sign = ends.sign, factor = ends.factor;
   small_dft<N>(
       [&](auto n)
           QVX_INLINE { return packed<double>{_mm_xor_pd(_mm_loadu_pd(&from[n].re), sign)}; },

@@ -21,7 +21,7 @@ QVX_INLINE inline void store_two(cfloat* low, cfloat* high, __m128 z) {
 template <int N>
 void dft_small_codelet_odd(const cfloat* from, cfloat* to, std::int64_t next, std::int64_t next_to,
                            const codelet_ends<float>& ends) {
-  const __m128 sign = _mm_load_ps(ends.sign), factor = _mm_load_ps(ends.factor);
+  const __m128 sign = ends.sign, factor = ends.factor;
   small_dft<N>(
       [&](auto n) QVX_INLINE {
         return packed<float>{_mm_xor_ps(load_two(from + n, from + next + n), sign)};
@@ -34,7 +34,7 @@ void dft_small_codelet_odd(const cfloat* from, cfloat* to, std::int64_t next, st
 // E[k] + w^k O[k] and, N / 2 further, E[k] - w^k O[k].
 template <int N>
 void dft_small_codelet_even(const cfloat* from, cfloat* to, const codelet_ends<float>& ends) {
-  const __m128 sign = _mm_load_ps(ends.sign), factor = _mm_load_ps(ends.factor);
+  const __m128 sign = ends.sign, factor = ends.factor;
   small_dft<N / 2>(
       [&](auto n)
           QVX_INLINE { return packed<float>{_mm_xor_ps(_mm_loadu_ps(&from[2 * n].re), sign)}; },
@@ -51,10 +51,12 @@ void dft_small_codelet_even(const cfloat* from, cfloat* to, const codelet_ends<f
 
 constexpr auto dft_codelet_table_odd = []<int... I>(std::integer_sequence<int, I...>) {
   return std::array{&dft_small_codelet_odd<2 * I + 1>...};
-}(std::make_integer_sequence<int, largest_codelet / 2>{});
+}
+(std::make_integer_sequence<int, largest_codelet / 2>{});
 constexpr auto dft_codelet_table_even = []<int... I>(std::integer_sequence<int, I...>) {
   return std::array{&dft_small_codelet_even<2 * I + 2>...};
-}(std::make_integer_sequence<int, largest_codelet / 2>{});
+}
+(std::make_integer_sequence<int, largest_codelet / 2>{});
 
 }  // namespace
 

@@ -187,7 +187,8 @@ struct dft_descriptor {
   void* aux_object;
   void (*aux_release)(dft_descriptor*);
   std::int32_t hook0_answer;
-  std::int64_t reserved[13];
+  std::uint64_t line_work_bytes;  // for a single line of neighbouring values
+  std::int64_t reserved[12];
 };
 static_assert(sizeof(dft_descriptor) == 824);
 
