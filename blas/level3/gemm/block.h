@@ -49,8 +49,8 @@ QVX_INLINE __m128d choose(__m128d lanes, __m128d x, __m128d y) {
 template <int Vectors, class A, class B, class T>
 QVX_INLINE void add_tile(std::int64_t depth, const A& a, const B& b, const target<T>& to) {
   using V = vector<T>;
-  constexpr int height = tile<T>::height, columns = tile<T>::columns, last = Vectors - 1;
-  V sums[tile<T>::numbers][Vectors];
+  constexpr int height = tile<T>::height, columns = B::columns, last = Vectors - 1;
+  V sums[is_complex<T> ? 2 * columns : columns][Vectors];
   accumulate(depth, a, b, sums);
   if (to.c.row == 1 && to.rows + to.repeated == Vectors * height && to.whole()) {
     const V fresh = lanes_from<T>(to.repeated);
@@ -78,11 +78,11 @@ QVX_INLINE void add_tile(std::int64_t depth, const A& a, const B& b, const targe
   }
 }
 
-// The same for a strip of columns, in tiles of up to A::most_vectors.
+// The same for a strip of columns. A single column leaves room for more rows at a time.
 template <class A, class B, class T>
 __attribute__((noinline)) void add_strip(std::int64_t depth, const A& a, const B& b,
                                          const target<T>& to) {
-  constexpr std::int64_t height = tile<T>::height, most = A::most_vectors;
+  constexpr std::int64_t height = tile<T>::height, most = B::columns == 1 ? 4 : A::most_vectors;
   for (std::int64_t i = 0; i < to.rows;) {
     // Two and two are faster than three and one.
     const std::int64_t left = (to.rows - i + height - 1) / height;
@@ -101,6 +101,7 @@ __attribute__((noinline)) void add_strip(std::int64_t depth, const A& a, const B
 template <class A, class T>
 void add_product_in_place(std::int64_t depth, const A& a, matrix_view<const T> b,
                           const target<T>& to) {
+  if (to.columns == 1) return add_strip(depth, a, columns_in_place<T, 1>(b, 1), to);
   for (std::int64_t j = 0; j < to.columns; j += tile<T>::columns) {
     const target<T> strip = to.columns_from(j, tile<T>::columns);
     add_strip(depth, a, columns_in_place<T>(b.sub(0, j), strip.columns), strip);

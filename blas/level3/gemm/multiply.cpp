@@ -7,20 +7,31 @@ namespace qvx::gemm {
 
 namespace {
 
-// Adds the depth from l on, with A and B read in place.
-template <class T>
-void add_in_place(std::int64_t l, std::int64_t depth, T alpha, matrix_view<const T> a,
+// C += A*B with both read in place, A's vectors after `prepare`.
+template <class T, class Prepare>
+void add_in_place(std::int64_t depth, matrix_view<const T> a, const Prepare& prepare,
                   matrix_view<const T> b, target<T> to) {
   to.repeated = -to.rows & (tile<T>::height - 1);
-  const scaling<T> scaled(alpha, a.conjugate);
   const auto add = [&](auto row) {
-    add_product_in_place(depth, rows_in_place<T, decltype(row)>{a.at(0, l), row, a.column, scaled},
-                         b.sub(l, 0), to);
+    const rows_in_place<T, decltype(row), Prepare> rows{a.data, row, a.column, prepare};
+    add_product_in_place(depth, rows, b, to);
   };
   if (a.row == 1)
     add(unit_stride{});
   else
     add(a.row);
+}
+
+// C^T += B^T * (alpha*A)^T for a C of fewer rows than a vector.
+template <class T>
+void add_flat(std::int64_t depth, T alpha, matrix_view<const T> a, matrix_view<const T> b,
+              const target<T>& to) {
+  T rows[tile<T>::height * deepest];
+  for (std::int64_t i = 0; i < to.rows; i++)
+    for (std::int64_t l = 0; l < depth; l++) rows[i * depth + l] = alpha * a(i, l);
+  add_in_place(depth, b.transposed(), sign_change<T>(b.conjugate),
+               matrix_view<const T>{rows, 1, depth},
+               target<T>{to.c.transposed(), to.columns, to.rows, transposed(to.part)});
 }
 
 }  // namespace
@@ -40,11 +51,18 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
   const bool thin = n <= tile<T>::columns || m * n * k <= small * small * small;
   const std::int64_t most_depth = depth_block<T>(k);
   const target<T> all{c, m, n, part};
-  if (plain && thin && m >= height) {
-    for (std::int64_t l = 0; l < k; l += most_depth)
-      add_in_place(l, std::min(most_depth, k - l), alpha, a.view, b.view, all);
-    return;
-  }
+  const auto each_depth = [&](auto&& add) {
+    for (std::int64_t l = 0; l < k; l += most_depth) add(l, std::min(most_depth, k - l));
+  };
+  if (plain && m < height && n >= height)
+    return each_depth([&](std::int64_t l, std::int64_t depth) {
+      add_flat(depth, alpha, a.view.sub(0, l), b.view.sub(l, 0), all);
+    });
+  if (plain && thin && m >= height)
+    return each_depth([&](std::int64_t l, std::int64_t depth) {
+      add_in_place(depth, a.view.sub(0, l), scaling<T>(alpha, a.view.conjugate), b.view.sub(l, 0),
+                   all);
+    });
 
   alignas(64) T own[stack_panels * deepest * height];
   T* panels = own;
@@ -54,8 +72,7 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
       panels = static_cast<T*>(more);
       most_rows = workspace::bytes / deepest / sizeof(T);
     }
-  for (std::int64_t l = 0; l < k; l += most_depth) {
-    const std::int64_t depth = std::min(most_depth, k - l);
+  each_depth([&](std::int64_t l, std::int64_t depth) {
     each_packed_block(a.sub(0, l), depth, alpha, panels, most_rows, all,
                       [&](const packed_rows<T>& packed, const target<T>& rows) {
                         if (plain && (thin || m <= few_rows))
@@ -63,7 +80,7 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
                         else
                           add_product(depth, packed, b.sub(l, 0), rows);
                       });
-  }
+  });
 }
 
 template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, float, operand<float>,

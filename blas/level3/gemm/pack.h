@@ -172,33 +172,32 @@ void pack_strip(matrix_view<const T> b, std::int64_t depth, std::int64_t columns
 // Operands that the tile reads where they are, for products too small or too thin to gain from
 // packing. So that it never reads past the last row of A, a tile's last vector may begin `repeated`
 // rows early.
-template <class T, int Vectors, class Row>
+template <class T, int Vectors, class Row, class Prepare>
 struct vectors_in_place {
   const T* at[Vectors];
   Row row;
   std::ptrdiff_t column;
-  const scaling<T>& scaled;
+  const Prepare& prepare;
 
   static constexpr int together = 1;
   static constexpr bool in_memory = false;
-  QVX_INLINE vector<T> operator()(int v, int) const { return scaled(gather(at[v], row)); }
+  QVX_INLINE vector<T> operator()(int v, int) const { return prepare(gather(at[v], row)); }
   QVX_INLINE void advance(int) {
     unroll<Vectors>([&](auto v) __attribute__((always_inline)) { at[v] += column; });
   }
   static QVX_INLINE vector<T> in_order(vector<T> sum, bool) { return sum; }
 };
-template <class T, class Row>
+template <class T, class Row, class Prepare>
 struct rows_in_place {
   const T* data;
   Row row;
   std::ptrdiff_t column;
-  scaling<T> scaled;
+  Prepare prepare;
 
   static constexpr int most_vectors = 2;
   template <int Vectors>
-  QVX_INLINE vectors_in_place<T, Vectors, Row> tile_at(std::int64_t i,
-                                                       std::int64_t repeated) const {
-    vectors_in_place<T, Vectors, Row> result{{}, row, column, scaled};
+  QVX_INLINE auto tile_at(std::int64_t i, std::int64_t repeated) const {
+    vectors_in_place<T, Vectors, Row, Prepare> result{{}, row, column, prepare};
     unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
       const std::int64_t early = v == Vectors - 1 ? repeated : 0;
       result.at[v] = data + (i + v * tile<T>::height - early) * row;
@@ -206,16 +205,16 @@ struct rows_in_place {
     return result;
   }
 };
-template <class T>
+template <class T, int Columns = tile<T>::columns>
 struct columns_in_place {
-  const T* at[tile<T>::columns];
+  const T* at[Columns];
   std::ptrdiff_t row;
 
   // Columns that B lacks repeat the last.
-  columns_in_place(matrix_view<const T> b, std::int64_t columns) : row(b.row) {
-    for (int j = 0; j < tile<T>::columns; j++)
-      at[j] = b.at(0, std::min<std::int64_t>(j, columns - 1));
+  columns_in_place(matrix_view<const T> b, std::int64_t present) : row(b.row) {
+    for (int j = 0; j < Columns; j++) at[j] = b.at(0, std::min<std::int64_t>(j, present - 1));
   }
+  static constexpr int columns = Columns;
   QVX_INLINE vector<T> operator()(int q, int l) const {
     if constexpr (is_complex<T>)
       return repeat(q % 2 ? at[q / 2][l * row].im : at[q / 2][l * row].re);
@@ -223,7 +222,7 @@ struct columns_in_place {
       return repeat(at[q][l * row]);
   }
   QVX_INLINE void advance(int steps) {
-    unroll<tile<T>::columns>([&](auto j) __attribute__((always_inline)) { at[j] += steps * row; });
+    unroll<Columns>([&](auto j) __attribute__((always_inline)) { at[j] += steps * row; });
   }
 };
 

@@ -131,6 +131,7 @@ template <class T>
 struct packed_columns {
   const cell* strip;
 
+  static constexpr int columns = tile<T>::columns;
   QVX_INLINE vector<T> operator()(int q, int l) const {
     return repeat_cell<vector<T>>(strip[l * tile<T>::numbers + q]);
   }
@@ -177,8 +178,8 @@ QVX_INLINE void accumulate(std::int64_t depth, const vector<T>* panels, std::ptr
 }
 
 // Rows of column j: complex ones from (re*b.re, im*b.re) and (re*b.im, im*b.im).
-template <class T, int Vectors>
-QVX_INLINE vector<T> column_sum(const vector<T> (&sums)[tile<T>::numbers][Vectors], int j, int v) {
+template <class T, int Vectors, int Numbers>
+QVX_INLINE vector<T> column_sum(const vector<T> (&sums)[Numbers][Vectors], int j, int v) {
   if constexpr (std::is_same_v<T, cfloat>) {
     const __m128 other = sums[2 * j + 1][v];
     return _mm_addsub_ps(sums[2 * j][v], _mm_shuffle_ps(other, other, _MM_SHUFFLE(2, 3, 0, 1)));
