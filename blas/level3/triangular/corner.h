@@ -120,36 +120,36 @@ QVX_INLINE void apply_corner(const factor<T>* a, bool unit, const matrix_view<T>
   write_rows(b, x);
 }
 
-// Rows of B for a routine that works on all of `Rows` and `Columns`: in place where B has so many,
+// A tile of B for routines that need all of its rows and columns: in place where B has so many,
 // else a copy that goes back at the end.
-template <int Rows, int Columns, class T>
-class complete_rows {
+template <int Rows, int Panels, class T>
+class complete_tile {
  public:
-  QVX_INLINE complete_rows(T* first, std::ptrdiff_t row, std::ptrdiff_t column, i64 rows,
+  QVX_INLINE complete_tile(T* first, std::ptrdiff_t row, std::ptrdiff_t column, i64 rows,
                            i64 columns)
       : b_{first, row, column},
-        rows_(rows),
-        columns_(columns),
-        partial_(rows < Rows || columns < Columns) {
-    if (!partial_) return;
-    rows_ = std::min<i64>(rows, Rows), columns_ = std::min<i64>(columns, Columns);
-    std::fill_n(spare_, Rows * Columns, T(0));
-    copy<T>(b_, rows_, columns_, {spare_, Columns, 1});
+        rows_(std::min<i64>(rows, Rows)),
+        columns_(std::min<i64>(columns, Panels * lanes<T>)) {
+    if (!partial()) return;
+    std::fill_n(copy_, Rows * Panels, vector<T>{});
+    copy_rows<way::in>(b_, rows_, columns_, copy_, Panels);
   }
-  complete_rows(const complete_rows&) = delete;
-  QVX_INLINE ~complete_rows() {
-    if (partial_) copy<T>({spare_, Columns, 1}, rows_, columns_, b_);
+  complete_tile(const complete_tile&) = delete;
+  QVX_INLINE ~complete_tile() {
+    if (partial()) copy_rows<way::out>(b_, rows_, columns_, copy_, Panels);
   }
 
   QVX_INLINE matrix_view<T> view() {
-    return {partial_ ? spare_ : b_.data, partial_ ? Columns : b_.row, partial_ ? 1 : b_.column};
+    if (partial()) return {reinterpret_cast<T*>(copy_), Panels * lanes<T>, 1};
+    return {b_.data, b_.row, b_.column};
   }
 
  private:
+  bool partial() const { return rows_ < Rows || columns_ < Panels * lanes<T>; }
+
   matrix_view<T> b_;
   i64 rows_, columns_;
-  bool partial_;
-  T spare_[Rows * Columns];
+  vector<T> copy_[Rows * Panels];
 };
 
 // For diagonals so small or large that their reciprocals aren't accurate, and for zeros there.
@@ -170,7 +170,7 @@ void apply_narrow(const matrix_view<const T>& a, bool unit, const matrix_view<T>
   factor<T> factors[factor_count(Rows)];
   if (!pack_corner<Task, Rows>(a, unit, factors)) return solve_dividing(a, Rows, b, n);
   for (i64 j = 0; j < n; j += lanes<T>) {
-    complete_rows<Rows, lanes<T>, T> rows(b.at(0, j), b.row, b.column, Rows, n - j);
+    complete_tile<Rows, 1, T> rows(b.at(0, j), b.row, b.column, Rows, n - j);
     vector<T> panel[Rows];
     apply_corner<Task, Rows, 1>(factors, unit, rows.view(), panel, 0, [](auto&) {});
   }

@@ -49,7 +49,7 @@ void apply_panels(const packed_triangle<T>& a, i64 order, const matrix_view<T>& 
   constexpr int group = packed_triangle<T>::group, gap = leaf_order<T>;
   vector<T> panels[Panels * gap];
   for (i64 row = 0; row < order; row += group) {
-    complete_rows<group, Panels * lanes<T>, T> rows(b.at(row, 0), b.row, b.column, order - row, n);
+    complete_tile<group, Panels, T> rows(b.at(row, 0), b.row, b.column, order - row, n);
     const auto add_earlier = [&](auto& x) __attribute__((always_inline)) {
       vector<T> sums[gemm::tile<T>::numbers][Panels];
       gemm::accumulate<T>(row, panels, gap, a.strip(row), sums);

@@ -38,10 +38,20 @@ QVX_INLINE void transpose(__m128 (&x)[2], const cfloat*) {
 }
 QVX_INLINE void transpose(__m128d (&)[1], const cdouble*) {}
 
+// Up to `count` elements that are `stride` apart. Lanes without one of their own repeat the last.
 template <class T>
-QVX_INLINE void store_lanes(T* to, std::ptrdiff_t stride, vector<T> x) {
+QVX_INLINE vector<T> load_lanes(const T* from, std::ptrdiff_t stride, i64 count = lanes<T>) {
+  if (count >= lanes<T>) return gemm::gather(from, stride);
+  const T* const last = from + (count - 1) * stride;
+  if constexpr (lanes<T> == 4)
+    return _mm_setr_ps(*from, count > 1 ? from[stride] : *last, *last, *last);
+  else
+    return gemm::gather(from, std::ptrdiff_t(0));
+}
+template <class T>
+QVX_INLINE void store_lanes(T* to, std::ptrdiff_t stride, vector<T> x, i64 count = lanes<T>) {
   unroll<lanes<T>>([&](auto q) __attribute__((always_inline)) {
-    to[q * stride] = reinterpret_cast<const T*>(&x)[q];
+    if (q < count) to[q * stride] = reinterpret_cast<const T*>(&x)[q];
   });
 }
 
@@ -102,11 +112,20 @@ QVX_INLINE void write_rows(const matrix_view<T>& b, const vector<T> (&rows)[Rows
   });
 }
 
-template <class T>
-[[gnu::noinline]] void copy(const matrix_view<const T>& from, i64 rows, i64 columns,
-                            const matrix_view<T>& to) {
-  for (i64 j = 0; j < columns; j++)
-    for (i64 i = 0; i < rows; i++) *to.at(i, j) = *from.at(i, j);
+enum class way { in, out };
+
+// Copies rows of which a tile lacks some, or some columns, into whole vectors or back.
+template <way Way, class T>
+[[gnu::noinline]] void copy_rows(const matrix_view<T>& b, i64 rows, i64 columns, vector<T>* tile,
+                                 int panels) {
+  for (i64 i = 0; i < rows; i++, tile += panels)
+    for (i64 v = 0; v * lanes<T> < columns; v++) {
+      T* const at = b.at(i, v * lanes<T>);
+      if constexpr (Way == way::in)
+        tile[v] = load_lanes(at, b.column, columns - v * lanes<T>);
+      else
+        store_lanes(at, b.column, tile[v], columns - v * lanes<T>);
+    }
 }
 
 }  // namespace qvx::level3
