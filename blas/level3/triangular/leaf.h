@@ -1,4 +1,4 @@
-// Triangles that fit into the first cache, with any number of right-hand sides.
+// Triangles that are used whole, with any number of right-hand sides.
 #pragma once
 
 #include <algorithm>
@@ -8,8 +8,9 @@
 
 namespace qvx::level3 {
 
+// Larger ones are cut. A packed triangle of this order takes 80 KB of the stack.
 template <class T>
-inline constexpr int leaf_order = is_complex<T> ? 32 : 64;
+inline constexpr int leaf_order = is_complex<T> ? 96 : 128;
 
 // A lower triangle in groups of as many rows as the multiply's tile has columns: what stands left
 // of the diagonal as strips for the tile, and the corners on the diagonal.

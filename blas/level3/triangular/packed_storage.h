@@ -9,16 +9,15 @@ namespace qvx::level3 {
 template <class T>
 class packed_storage {
  public:
-  i64 most_rows = 1000, most_columns = 128;
+  i64 most_order = leaf_order<T>, most_rows = 1000, most_columns = 128;
 
   packed_storage(const T* data, i64 order, bool upper, bool transposed)
       : data_(data), order_(order), upper_(upper), transposed_(transposed) {
-    if (order <= leaf_order<T>) return;
-    heap_ = buffer<T>(most_rows * most_columns);
+    if (order > small) heap_ = buffer<T>(most_rows * most_columns);
     if (heap_)
       space_ = heap_.get();
     else
-      most_rows = most_columns = leaf_order<T>;
+      most_order = most_rows = most_columns = small;
   }
   packed_storage(const packed_storage&) = delete;
 
@@ -36,10 +35,12 @@ class packed_storage {
   }
 
  private:
+  static constexpr i64 small = 64;
+
   const T* data_;
   i64 order_;
   bool upper_, transposed_;
-  T small_[leaf_order<T> * leaf_order<T>];
+  T small_[small * small];
   buffer<T> heap_;
   T* space_ = small_;
 };

@@ -12,6 +12,7 @@ using gemm::shape;
 // A triangle stored like any matrix.
 template <class T>
 struct full_storage {
+  static constexpr i64 most_order = leaf_order<T>;  // of a triangular block
   static constexpr i64 most_rows = std::numeric_limits<i64>::max(), most_columns = most_rows;
   matrix_view<const T> view;
 
@@ -30,7 +31,7 @@ struct triangular_operation {
   // The two halves of a triangle meet in the rectangle between them: its product takes rows of B
   // that are solved already, or not multiplied yet.
   void apply(i64 first, i64 order) const {
-    if (order <= leaf_order<T>)
+    if (order <= a.most_order)
       return apply_leaf<Task>(a.block(first, first, order, order), upper, order, unit,
                               b.sub(first, 0), n);
     const i64 half = (order / 2 + 3) / 4 * 4, second = first + half, rest = order - half;
