@@ -13,7 +13,7 @@ TYPED_TEST_SUITE(GemmComplex, real_types);
 
 constexpr const char* letter_pairs[] = {"NN", "NT", "NC", "TN", "TT", "TC", "CN", "CT", "CC"};
 constexpr i64 shapes[][3] = {{1, 1, 1},  {9, 9, 9},    {3, 40, 5},     {33, 17, 0},
-                             {8, 20, 9}, {70, 70, 70}, {520, 12, 300}, {12, 530, 140}};
+                             {8, 20, 9}, {70, 70, 70}, {520, 25, 300}, {26, 530, 140}};
 
 // Runs a multiply of A (real or complex) by a complex B over letters, shapes, alpha and beta.
 template <class A, class R>
@@ -50,6 +50,26 @@ void check_multiply(const std::string& name, int refused) {
 TYPED_TEST(GemmComplex, MultipliesByThreeProducts) {
   using T = complex<TypeParam>;
   for (const int refused : {0, 2}) check_multiply<T, TypeParam>(gemm_name<T>("x", "3m"), refused);
+}
+
+TYPED_TEST(GemmComplex, WarnsOfMissingMemoryAndLeavesCForUnknownLetters) {
+  using T = complex<TypeParam>;
+  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", "3m"));
+  const i64 n = 30;
+  const T one(1), zero(0);
+  const matrix<T> a(n, n, 1), before(n, n, 2);
+  const auto run = [&](const char* transa, guarded<T>& c) {
+    core::take_message();
+    core::refuse_requests(1, 1);
+    multiply(transa, "n", &n, &n, &n, &one, a.cells.data(), &a.ld, a.cells.data(), &a.ld, &zero,
+             c.data(), &before.ld);
+    core::refuse_requests(1, 0);
+    return core::take_message();
+  };
+  guarded<T> c(before.cells);
+  EXPECT_EQ(run("R", c), "");
+  expect_equal(before.cells, c, "unknown letter");
+  EXPECT_EQ(run("t", c), std::string(1, char(letter<T> - 32)) + "GEMM3M");
 }
 
 TYPED_TEST(GemmComplex, MultipliesRealByComplex) {

@@ -9,30 +9,70 @@ using std::int64_t;
 
 namespace {
 
-// Three planes of a block: the real parts, the imaginary parts and, for an operand, their sums.
+// A block as real matrices: the real parts, the imaginary parts and, for an operand, their sums.
 template <class R>
 struct planes {
-  R* data;
-  int64_t rows, size;
+  R* data[3];
+  std::ptrdiff_t row, column;
 
-  R* operator[](int p) const { return data + p * size; }
-  matrix_view<R> view(int p) const { return {(*this)[p], 1, rows}; }
+  R* at(int p, int64_t j) const { return data[p] + j * column; }
+  matrix_view<R> view(int p) const { return {data[p], row, column}; }
+  planes transposed() const { return {{data[0], data[1], data[2]}, column, row}; }
 };
 
 template <class R>
-void split(matrix_view<const complex<R>> x, int64_t rows, int64_t columns, R* re, R* im, R* sum) {
-  for (int64_t j = 0; j < columns; j++)
-    for (int64_t i = 0; i < rows; i++) {
-      const complex<R> value = x(i, j);
-      *re++ = value.re, *im++ = value.im, *sum++ = value.re + value.im;
+planes<R> planes_from(R* memory, int64_t size, std::ptrdiff_t row, std::ptrdiff_t column) {
+  return {{memory, memory + size, memory + 2 * size}, row, column};
+}
+
+// x has contiguous rows or columns.
+template <class R>
+void split(const matrix_view<const complex<R>>& x, int64_t rows, int64_t columns,
+           const planes<R>& to) {
+  if (x.row != 1) return split(x.transposed(), columns, rows, to.transposed());
+  const R sign = x.conjugate ? -1 : 1;
+  const auto copy = [&](auto stride) {
+    for (int64_t j = 0; j < columns; j++) {
+      const complex<R>* from = x.at(0, j);
+      R *re = to.at(0, j), *im = to.at(1, j), *sum = to.at(2, j);
+#pragma GCC ivdep
+      for (int64_t i = 0; i < rows; i++) {
+        const R real = from[i].re, imaginary = sign * from[i].im;
+        re[i * stride] = real, im[i * stride] = imaginary, sum[i * stride] = real + imaginary;
+      }
     }
+  };
+  if (to.row == 1)
+    copy(unit_stride{});
+  else
+    copy(to.row);
+}
+
+// c := beta*c + alpha*(p1 - p2, (p3 - p1) - p2) for a column of the products.
+template <class R>
+void join(int64_t rows, const planes<R>& products, int64_t column, complex<R> alpha,
+          complex<R> beta, complex<R>* c) {
+  using T = complex<R>;
+  const R *p1 = products.at(0, column), *p2 = products.at(1, column), *p3 = products.at(2, column);
+  const auto each = [&](auto&& old) {
+#pragma GCC ivdep
+    for (int64_t i = 0; i < rows; i++)
+      c[i] = alpha * T(p1[i] - p2[i], (p3[i] - p1[i]) - p2[i]) + old(c[i]);
+  };
+  if (beta == T(0))
+    each([](const T&) { return T(0); });
+  else if (beta == T(1))
+    each([](const T& x) { return x; });
+  else
+    each([&](const T& x) { return beta * x; });
 }
 
 template <class R, char Operation>
 void copy_planes(int64_t rows, int64_t columns, const complex<R>* x, int64_t ld, int64_t first_row,
                  int64_t first_column, R* re, R* im, R* sum) {
   constexpr static char letter = Operation;
-  split(operation(&letter, x, ld).sub(first_row, first_column), rows, columns, re, im, sum);
+  split(operation(&letter, x, ld).sub(first_row, first_column), rows, columns,
+        planes<R>{{re, im, sum}, 1, rows});
 }
 
 template <class R>
@@ -41,16 +81,18 @@ void multiply_3m(const char* transa, const char* transb, const int64_t* m, const
                  const complex<R>* b, const int64_t* ldb, const complex<R>* beta, complex<R>* c,
                  const int64_t* ldc) {
   using T = complex<R>;
-  constexpr int64_t most = 512, few = 8;
+  constexpr int64_t most = 512, few = 8, worthwhile = 24;
   if (*m <= 0 || *n <= 0) return;
   const matrix_view<T> result{c, 1, *ldc};
   if (*k <= 0 || *alpha == T(0)) return scale(shape::full, *m, *n, *beta, result);
   const auto plain = [&] {
     multiply_entry(transa, transb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
   };
-  if (*m <= few || *n <= few || *k <= few) return plain();
+  const int64_t least = std::min({*m, *n, *k});
+  if (least <= few) return plain();
   for (const char* letter : {transa, transb})
     if (!is_letter(letter, 'N') && !is_letter(letter, 'T') && !is_letter(letter, 'C')) return;
+  if (least < worthwhile) return plain();  // The copies would cost more than a fourth product.
 
   const int64_t mb = std::min(*m, most), nb = std::min(*n, most), kb = std::min(*k, deepest);
   const buffer<R> memory(3 * (mb * kb + kb * nb + mb * nb));
@@ -59,28 +101,30 @@ void multiply_3m(const char* transa, const char* transb, const int64_t* m, const
 
   const auto left = operation(transa, a, *lda), right = operation(transb, b, *ldb);
   workspace work(name);
+  // The planes of an operand lie as it does itself.
+  const auto operand_planes = [](R* memory, const matrix_view<const T>& x, int64_t rows,
+                                 int64_t columns) {
+    return x.row == 1 ? planes_from<R>(memory, rows * columns, 1, rows)
+                      : planes_from<R>(memory, rows * columns, columns, 1);
+  };
   for (int64_t j = 0; j < *n; j += nb)
     for (int64_t i = 0; i < *m; i += mb) {
       const int64_t rows = std::min(mb, *m - i), columns = std::min(nb, *n - j);
-      const planes<R> products{memory.get(), rows, rows * columns};
-      std::fill_n(products.data, 3 * products.size, R(0));
+      R* const memory_of_x = memory.get() + 3 * rows * columns;
+      const auto products = planes_from<R>(memory.get(), rows * columns, 1, rows);
+      std::fill(memory.get(), memory_of_x, R(0));
       for (int64_t l = 0; l < *k; l += kb) {
         const int64_t depth = std::min(kb, *k - l);
-        const planes<R> x{products[3], rows, rows * depth}, y{x[3], depth, depth * columns};
-        split(left.sub(i, l), rows, depth, x[0], x[1], x[2]);
-        split(right.sub(l, j), depth, columns, y[0], y[1], y[2]);
+        const auto x = operand_planes(memory_of_x, left, rows, depth);
+        const auto y = operand_planes(memory_of_x + 3 * rows * depth, right, depth, columns);
+        split(left.sub(i, l), rows, depth, x);
+        split(right.sub(l, j), depth, columns, y);
         for (int p = 0; p < 3; p++)
           multiply(shape::full, rows, columns, depth, R(1), x.view(p), y.view(p), products.view(p),
                    work);
       }
-      const bool cleared = *beta == T(0), kept = *beta == T(1);
-      for (int64_t q = 0, at = 0; q < columns; q++)
-        for (int64_t r = 0; r < rows; r++, at++) {
-          const R p1 = products[0][at], p2 = products[1][at], p3 = products[2][at];
-          const T product = *alpha * T(p1 - p2, (p3 - p1) - p2);
-          T& to = *result.at(i + r, j + q);
-          to = cleared ? product : product + (kept ? to : *beta * to);
-        }
+      for (int64_t q = 0; q < columns; q++)
+        join(rows, products, q, *alpha, *beta, result.at(i, j + q));
     }
 }
 
