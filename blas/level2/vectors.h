@@ -98,6 +98,7 @@ struct strided {
   index stride;
 
   T& operator[](index i) const { return start[i * stride]; }
+  bool is_contiguous() const { return stride == 1; }
   strided from(index i) const { return {start + i * stride, stride}; }
   template <int Count>
   auto load(index i) const {
@@ -147,7 +148,7 @@ inline strided<T> vector_of(T* lowest, index length, index stride) {
 // Calls work(vectors...) with contiguous vectors if all strides are one.
 template <class Work, class... T>
 inline void with_vectors(Work&& work, strided<T>... vectors) {
-  if (((vectors.stride == 1) && ...))
+  if ((vectors.is_contiguous() && ...))
     work(contiguous<T>{vectors.start}...);
   else
     work(vectors...);
