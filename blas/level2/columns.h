@@ -17,17 +17,41 @@ namespace qvx::level2 {
 template <int N, class Column>
 struct columns {
   Column column[N];
+  index next = 0;  // elements from a column to its place in the next group, 0 for short columns
 };
 
-// Calls step<packs, elements in a pack>(row) until all rows are done: `Packs` full packs at a time,
-// then single ones, then parts of one.
-template <int Packs, class T, class Step>
-[[gnu::always_inline]] inline void for_rows(index rows, Step&& step) {
-  constexpr int W = width<T>;
+// Asks for the line that starts at a row, in all columns of the next group.
+template <int N, class T>
+[[gnu::always_inline]] inline void fetch_next(const columns<N, contiguous<T>>& a, index row) {
+  unroll<N>([&](auto c) __attribute__((always_inline)) {
+    const auto address = std::uintptr_t(a.column[c].start + row) + a.next * sizeof(T);
+    _mm_prefetch(reinterpret_cast<const char*>(address), _MM_HINT_T1);
+  });
+}
+
+// Calls step<packs, elements in a pack>(row) until all rows of the columns are done: `Packs` full
+// packs at a time, then single ones, then parts of one.
+//
+// Columns of a few thousand elements end before the processor sees by itself what comes next.
+// Asking for it doubles the speed of matrices that lie in memory.
+template <int Packs, int N, class T, class Step>
+[[gnu::always_inline]] inline void for_rows(const columns<N, contiguous<T>>& a, index rows,
+                                            Step&& step) {
+  constexpr int W = width<T>, line = 4 * W;
+  const index start_of_line = a.next != 0 ? 0 : -1;  // -1: never
+  const auto next_line = [&](index row) __attribute__((always_inline)) {
+    if ((row & (line - 1)) == start_of_line) fetch_next(a, row);
+  };
   index i = 0;
   if constexpr (Packs > 1)
-    for (; i + Packs * W <= rows; i += Packs * W) step.template operator()<Packs, W>(i);
-  for (; i + W <= rows; i += W) step.template operator()<1, W>(i);
+    for (; i + Packs * W <= rows; i += Packs * W) {
+      next_line(i);
+      step.template operator()<Packs, W>(i);
+    }
+  for (; i + W <= rows; i += W) {
+    if constexpr (Packs == 1) next_line(i);
+    step.template operator()<1, W>(i);
+  }
   if constexpr (W == 4)
     if (i + 2 <= rows) {
       step.template operator()<1, 2>(i);
@@ -141,14 +165,14 @@ template <int N, class T>
   unroll<N>([&](auto c) __attribute__((always_inline)) { factors[c] = t[c]; });
 }
 
-template <int N, class T, class Column, class Target>
-[[gnu::always_inline]] inline void add_columns(index rows, columns<N, Column> a, const T (&t)[N],
-                                               Target y) {
+template <int N, class T, class Target>
+[[gnu::always_inline]] inline void add_columns(index rows, columns<N, contiguous<const T>> a,
+                                               const T (&t)[N], Target y) {
   factor<T> factors[N];
   set_factors(factors, t);
   // Several packs take turns, so that an addition needn't wait for the one before.
-  for_rows<is_complex<T> ? 2 : 4, T>(
-      rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
+  for_rows<is_complex<T> ? 2 : 4>(
+      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
         combination<T> sums[Packs];
         unroll<N>([&](auto c) __attribute__((always_inline)) {
           unroll<Packs>([&](auto p) __attribute__((always_inline)) {
@@ -167,12 +191,12 @@ template <int N, class T, class Column, class Target>
       });
 }
 
-template <int N, class T, class Column, class Source>
-[[gnu::always_inline]] inline void dot_columns(index rows, columns<N, Column> a, Source x,
-                                               bool conjugate, T (&s)[N]) {
+template <int N, class T, class Source>
+[[gnu::always_inline]] inline void dot_columns(index rows, columns<N, contiguous<const T>> a,
+                                               Source x, bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
-  for_rows<1, T>(
-      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         const operand<T> value(x.template load<Count>(i));
         unroll<N>([&](auto c) __attribute__((always_inline)) {
           sums[c].add(a.column[c].template load<Count>(i), value);
@@ -181,15 +205,15 @@ template <int N, class T, class Column, class Source>
   finish(sums, conjugate, s);
 }
 
-template <int N, class T, class Column, class Source, class Target>
-[[gnu::always_inline]] inline void add_dot_columns(index rows, columns<N, Column> a,
+template <int N, class T, class Source, class Target>
+[[gnu::always_inline]] inline void add_dot_columns(index rows, columns<N, contiguous<const T>> a,
                                                    const T (&t)[N], Target y, Source x,
                                                    bool conjugate, T (&s)[N]) {
   factor<T> factors[N];
   set_factors(factors, t);
   dot_sum<T> sums[N];
-  for_rows<1, T>(
-      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         const operand<T> other(x.template load<Count>(i));
         combination<T> sum;
         unroll<N>([&](auto c) __attribute__((always_inline)) {
@@ -219,8 +243,8 @@ template <int N, int M, class T, class Vector>
 [[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
                                                   columns<M, Vector> x,
                                                   const factor<T> (&t)[N][M]) {
-  for_rows<1, T>(
-      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         pack<T> values[M];
         unroll<M>([&](auto v) __attribute__((always_inline)) {
           values[v] = x.column[v].template load<Count>(i);

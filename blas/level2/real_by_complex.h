@@ -26,8 +26,8 @@ template <int N, class R, class Target>
   constexpr int W = width<complex<R>>;
   factor<complex<R>> factors[N];
   for (int c = 0; c < N; c++) factors[c] = t[c];
-  for_rows<1, R>(
-      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         combination<complex<R>> sum;
 #pragma GCC unroll 4
         for (int c = 0; c < N; c++) {
@@ -51,8 +51,8 @@ template <int N, class R, class Source>
 [[gnu::always_inline]] inline void dot_real_columns(index rows, columns<N, contiguous<const R>> a,
                                                     Source x, complex<R> (&s)[N]) {
   dot_sum<complex<R>> sums[N];
-  for_rows<1, R>(
-      rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         const auto parts = load_parts<Count, R>(x, i);
 #pragma GCC unroll 4
         for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), parts);

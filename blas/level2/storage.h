@@ -56,9 +56,13 @@ bool has_groups(const Matrix& a) {
 
 // The columns j..j+N from a row on.
 template <int N, class Matrix>
-[[gnu::always_inline]] inline auto group(const Matrix& a, index j, index row) {
+[[gnu::always_inline]] inline auto group(const Matrix& a, index j, index row,
+                                         bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
+  const index distance = a.distance(j);
+  if (distance * index(sizeof(*start)) > 1024)
+    result.next = ascending ? N * distance : -N * distance;
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
     start += a.distance(j + c);
@@ -90,11 +94,11 @@ template <int N, class Matrix, class Whole, class Single>
 // y += A(from..to, j..j+N) * t
 template <int N, class T, class Matrix, class Target>
 [[gnu::always_inline]] inline void add_group(const Matrix& a, index j, index from, index to,
-                                             const T (&t)[N], Target y) {
+                                             const T (&t)[N], Target y, bool ascending = true) {
   for_row_range<N>(
       a, j, from, to,
       [&](index first, index last) __attribute__((always_inline)) {
-        add_columns(last - first, group<N>(a, j, first), t, y.from(first));
+        add_columns(last - first, group<N>(a, j, first, ascending), t, y.from(first));
       },
       [&](int c, index i) { y[i] += a.column(j + c)[i] * t[c]; });
 }
@@ -102,13 +106,14 @@ template <int N, class T, class Matrix, class Target>
 // s = A(from..to, j..j+N)' * x, conjugated or not
 template <int N, class T, class Matrix, class Source>
 [[gnu::always_inline]] inline void dot_group(const Matrix& a, index j, index from, index to,
-                                             Source x, bool conjugate, T (&s)[N]) {
+                                             Source x, bool conjugate, T (&s)[N],
+                                             bool ascending = true) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
       [&](index first, index last) __attribute__((always_inline)) {
         T sums[N];
-        dot_columns(last - first, group<N>(a, j, first), x.from(first), conjugate, sums);
+        dot_columns(last - first, group<N>(a, j, first, ascending), x.from(first), conjugate, sums);
         for (int c = 0; c < N; c++) s[c] += sums[c];
       },
       [&](int c, index i) {

@@ -61,16 +61,15 @@ template <bool Solve, class T, class Matrix>
 void apply_triangle(const triangular_form& form, index n, const Matrix& a, strided<T> vector) {
   with_vectors(
       [&](auto x) {
-        const bool lower = form.upper == form.transposed;
+        const bool lower = form.upper == form.transposed, ascending = lower == Solve;
         for_groups(
-            a, form.upper, lower == Solve, 0,
-            n, [&]<int N>(index j) __attribute__((always_inline)) {
+            a, form.upper, ascending, 0, n, [&]<int N>(index j) __attribute__((always_inline)) {
               const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
               const auto block = group<N>(a, j, j);
               T own[N], other[N];
               for (int c = 0; c < N; c++) own[c] = x.from(j)[c];
               if (form.transposed) {
-                dot_group(a, j, first, last, x, form.conjugate, other);
+                dot_group(a, j, first, last, x, form.conjugate, other, ascending);
                 if constexpr (Solve)
                   for (int c = 0; c < N; c++) own[c] -= other[c];
                 if (lower)
@@ -80,14 +79,14 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
                 if constexpr (!Solve)
                   for (int c = 0; c < N; c++) own[c] += other[c];
               } else {
-                if constexpr (!Solve) add_group(a, j, first, last, own, x);
+                if constexpr (!Solve) add_group(a, j, first, last, own, x, ascending);
                 if (lower)
                   apply_diagonal_block<Solve, false, true>(block, false, form.unit, own);
                 else
                   apply_diagonal_block<Solve, false, false>(block, false, form.unit, own);
                 if constexpr (Solve) {
                   for (int c = 0; c < N; c++) other[c] = -own[c];
-                  add_group(a, j, first, last, other, x);
+                  add_group(a, j, first, last, other, x, ascending);
                 }
               }
               assign(x.from(j), own);
