@@ -17,7 +17,7 @@ namespace qvx::level2 {
 template <int N, class Column>
 struct columns {
   Column column[N];
-  index next = 0;  // elements from a column to its place in the next group, 0 for short columns
+  index next = 0;  // elements from a column to its place in the next group, 0 if it is cached
 };
 
 // Asks for the line that starts at a row, in all columns of the next group.
@@ -195,11 +195,14 @@ template <int N, class T, class Source>
 [[gnu::always_inline]] inline void dot_columns(index rows, columns<N, contiguous<const T>> a,
                                                Source x, bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        const operand<T> value(x.template load<Count>(i));
-        unroll<N>([&](auto c) __attribute__((always_inline)) {
-          sums[c].add(a.column[c].template load<Count>(i), value);
+  for_rows<2>(
+      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
+        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
+          const index row = i + p * Count;
+          const operand<T> value(x.template load<Count>(row));
+          unroll<N>([&](auto c) __attribute__((always_inline)) {
+            sums[c].add(a.column[c].template load<Count>(row), value);
+          });
         });
       });
   finish(sums, conjugate, s);
@@ -212,19 +215,22 @@ template <int N, class T, class Source, class Target>
   factor<T> factors[N];
   set_factors(factors, t);
   dot_sum<T> sums[N];
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        const operand<T> other(x.template load<Count>(i));
-        combination<T> sum;
-        unroll<N>([&](auto c) __attribute__((always_inline)) {
-          const auto value = a.column[c].template load<Count>(i);
-          if constexpr (c == 0)
-            sum.begin(y.template load<Count>(i), value, factors[c]);
-          else
-            sum.add(value, factors[c]);
-          sums[c].add(value, other);
+  for_rows<2>(
+      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
+        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
+          const index row = i + p * Count;
+          const operand<T> other(x.template load<Count>(row));
+          combination<T> sum;
+          unroll<N>([&](auto c) __attribute__((always_inline)) {
+            const auto value = a.column[c].template load<Count>(row);
+            if constexpr (c == 0)
+              sum.begin(y.template load<Count>(row), value, factors[c]);
+            else
+              sum.add(value, factors[c]);
+            sums[c].add(value, other);
+          });
+          y.template store<Count>(row, sum.end(y.template load<Count>(row)));
         });
-        y.template store<Count>(i, sum.end(y.template load<Count>(i)));
       });
   finish(sums, conjugate, s);
 }
@@ -243,14 +249,17 @@ template <int N, int M, class T, class Vector>
 [[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
                                                   columns<M, Vector> x,
                                                   const factor<T> (&t)[N][M]) {
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        pack<T> values[M];
-        unroll<M>([&](auto v) __attribute__((always_inline)) {
-          values[v] = x.column[v].template load<Count>(i);
-        });
-        unroll<N>([&](auto c) __attribute__((always_inline)) {
-          update<Count>(a.column[c].start + i, values, t[c]);
+  for_rows<2>(
+      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
+        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
+          const index row = i + p * Count;
+          pack<T> values[M];
+          unroll<M>([&](auto v) __attribute__((always_inline)) {
+            values[v] = x.column[v].template load<Count>(row);
+          });
+          unroll<N>([&](auto c) __attribute__((always_inline)) {
+            update<Count>(a.column[c].start + row, values, t[c]);
+          });
         });
       });
 }

@@ -88,14 +88,14 @@ void multiply(const char* trans, index m, index n, T alpha, const Matrix& a, con
 template <class T>
 void gemv(const char* trans, const index* m, const index* n, const T* alpha, const T* a,
           const index* lda, const T* x, const index* incx, const T* beta, T* y, const index* incy) {
-  multiply(trans, *m, *n, *alpha, full<const T>{a, *lda}, x, *incx, *beta, y, *incy);
+  multiply(trans, *m, *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta, y, *incy);
 }
 
 template <class T>
 void gbmv(const char* trans, const index* m, const index* n, const index* kl, const index* ku,
           const T* alpha, const T* a, const index* lda, const T* x, const index* incx,
           const T* beta, T* y, const index* incy) {
-  multiply(trans, *m, *n, *alpha, band<const T>{a, *lda, *kl, *ku}, x, *incx, *beta, y, *incy);
+  multiply(trans, *m, *n, *alpha, band<const T>{a, *lda, *n, *kl, *ku}, x, *incx, *beta, y, *incy);
 }
 
 // Two products that share the look at A: y1 := alpha * A * x1 + beta * y1 and
@@ -110,7 +110,7 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
   scale(*m, *beta, vector_of(y1, *m, *incy1));
   scale(*n, *beta, to);
   if (*alpha == T(0)) return;
-  const full<const T> matrix{a, *lda};
+  const full<const T> matrix{a, *lda, *n};
   with_vectors(
       [&](auto y, auto x) {
         for_columns<4>(

@@ -76,7 +76,7 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
   const auto to = vector_of(y, transposed ? *n : *m, *incy);
   scale(transposed ? *n : *m, *beta, to);
   if (*alpha == T(0)) return;
-  const full<const R> matrix{a, *lda};
+  const full<const R> matrix{a, *lda, *n};
   if (transposed)
     with_vectors(
         [&](auto x) {

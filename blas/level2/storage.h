@@ -1,7 +1,7 @@
 // How matrices are stored, and the column kernels on a group of neighbouring columns.
 //
 // column(j) is the address of element (0, j): element (i, j) lies i places behind it if it is
-// stored.
+// stored. distance(j) leads from there to column j + 1. `size` counts the elements.
 #pragma once
 
 #include <algorithm>
@@ -13,10 +13,11 @@ namespace qvx::level2 {
 template <class T>
 struct full {
   T* a;
-  index ld;
+  index ld, n;
 
   T* column(index j) const { return a + j * ld; }
   index distance(index) const { return ld; }
+  index size() const { return ld * n; }
 };
 
 // One triangle of order n, its columns one after the other.
@@ -28,16 +29,18 @@ struct packed {
 
   T* column(index j) const { return a + (upper ? j * (j + 1) / 2 : j * (2 * n - j - 1) / 2); }
   index distance(index j) const { return upper ? j + 1 : n - j - 1; }
+  index size() const { return n * (n + 1) / 2; }
 };
 
 // The diagonals from `above` over the main one to `below` under it.
 template <class T>
 struct band {
   T* a;
-  index ld, below, above;
+  index ld, n, below, above;
 
   T* column(index j) const { return a + above + j * (ld - 1); }
   index distance(index) const { return ld - 1; }
+  index size() const { return ld * n; }
 };
 
 template <class Matrix>
@@ -60,9 +63,8 @@ template <int N, class Matrix>
                                          bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
-  const index distance = a.distance(j);
-  if (distance * index(sizeof(*start)) > 1024)
-    result.next = ascending ? N * distance : -N * distance;
+  constexpr index cached = (2 << 20) / sizeof(*start);
+  if (a.size() > cached) result.next = (ascending ? N : -N) * a.distance(j);
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
     start += a.distance(j + c);

@@ -98,7 +98,8 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
 template <class T, bool Solve>
 void trmv(const char* uplo, const char* trans, const char* diag, const index* n, const T* a,
           const index* lda, T* x, const index* incx) {
-  apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda}, vector_of(x, *n, *incx));
+  apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n},
+                        vector_of(x, *n, *incx));
 }
 
 template <class T, bool Solve>
@@ -112,7 +113,7 @@ template <class T, bool Solve>
 void tbmv(const char* uplo, const char* trans, const char* diag, const index* n, const index* k,
           const T* a, const index* lda, T* x, const index* incx) {
   const triangular_form form(uplo, trans, diag);
-  const band<const T> matrix{a, *lda, form.upper ? 0 : *k, form.upper ? *k : 0};
+  const band<const T> matrix{a, *lda, *n, form.upper ? 0 : *k, form.upper ? *k : 0};
   apply_triangle<Solve>(form, *n, matrix, vector_of(x, *n, *incx));
 }
 
@@ -129,7 +130,7 @@ void trmv_slice(const char* uplo, const char* trans, const char* diag, const ind
   const bool triangle_first = form.upper != form.transposed;
   const index triangle = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
   const auto part = [&](index place) {
-    return full<const T>{a + (form.transposed ? place : place * *lda), *lda};
+    return full<const T>{a + (form.transposed ? place : place * *lda), *lda, *n};
   };
   const auto slice = vector_of(x, *m, *incx);
   const strided<const T> source{entry + rest, 1};

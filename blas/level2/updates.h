@@ -16,7 +16,7 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
          const index* incy, T* a, const index* lda) {
   if (*m <= 0 || *n <= 0 || *alpha == T(0)) return;
   const auto factors = vector_of(y, *n, *incy);
-  const full<T> matrix{a, *lda};
+  const full<T> matrix{a, *lda, *n};
   with_vectors(
       [&](auto x) {
         const auto update = [&]<int N>(index j) __attribute__((always_inline)) {
@@ -124,7 +124,7 @@ void rank_2_update(bool upper, index n, index first, index last, T alpha, const 
 template <class T>
 void syr(const char* uplo, const index* n, const real_of<T>* alpha, const T* x, const index* incx,
          T* a, const index* lda) {
-  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda},
+  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
                                vector_of(x, *n, *incx));
 }
 
@@ -141,7 +141,7 @@ template <class T>
 void syr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
           const T* y, const index* incy, T* a, const index* lda) {
   if (*n <= 0 || *alpha == T(0)) return;
-  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda},
+  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
                                       vector_of(x, *n, *incx), vector_of(y, *n, *incy));
 }
 
@@ -168,7 +168,7 @@ struct slice {
         rows(n + offset),
         first(upper ? offset : 0),
         last(first + n),
-        matrix{a - first * lda, lda} {}
+        matrix{a - first * lda, lda, n} {}
 };
 
 template <class T>
@@ -194,8 +194,9 @@ void syr2_panel(const char* uplo, const index* n, const index* k, const T* alpha
   if (*n <= 0 || *k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
-  rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha, full<T>{a, *lda},
-                                     strided<const T>{x, 1}, strided<const T>{y, 1});
+  rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha,
+                                     full<T>{a, *lda, *n}, strided<const T>{x, 1},
+                                     strided<const T>{y, 1});
 }
 
 // C := C - A * B' - B * A' in a panel of C, for A and B with k columns. The letter and the factors
@@ -207,7 +208,7 @@ void syr2k_panel(const char* uplo, const char*, const index* n, const index* k,
   if (*n <= 0 || *k <= 0 || *columns_of_c <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
-  const full<T> matrix{c, *ldc};
+  const full<T> matrix{c, *ldc, *columns_of_c};
   for_groups(
       matrix, upper, true, wanted.first,
       wanted.last, [&]<int N>(index j) __attribute__((always_inline)) {
