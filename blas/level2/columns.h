@@ -38,20 +38,16 @@ template <int Packs, int N, class T, class Step>
 [[gnu::always_inline]] inline void for_rows(const columns<N, contiguous<T>>& a, index rows,
                                             Step&& step) {
   constexpr int W = width<T>, line = 4 * W;
-  const index start_of_line = a.next != 0 ? 0 : -1;  // -1: never
-  const auto next_line = [&](index row) __attribute__((always_inline)) {
-    if ((row & (line - 1)) == start_of_line) fetch_next(a, row);
-  };
   index i = 0;
+  if constexpr (N >= 4)
+    if (a.next != 0)
+      for (; i + Packs * W <= rows; i += Packs * W) {
+        if (i % line == 0) fetch_next(a, i);
+        step.template operator()<Packs, W>(i);
+      }
   if constexpr (Packs > 1)
-    for (; i + Packs * W <= rows; i += Packs * W) {
-      next_line(i);
-      step.template operator()<Packs, W>(i);
-    }
-  for (; i + W <= rows; i += W) {
-    if constexpr (Packs == 1) next_line(i);
-    step.template operator()<1, W>(i);
-  }
+    for (; i + Packs * W <= rows; i += Packs * W) step.template operator()<Packs, W>(i);
+  for (; i + W <= rows; i += W) step.template operator()<1, W>(i);
   if constexpr (W == 4)
     if (i + 2 <= rows) {
       step.template operator()<1, 2>(i);
@@ -195,14 +191,11 @@ template <int N, class T, class Source>
 [[gnu::always_inline]] inline void dot_columns(index rows, columns<N, contiguous<const T>> a,
                                                Source x, bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
-  for_rows<2>(
-      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
-        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
-          const index row = i + p * Count;
-          const operand<T> value(x.template load<Count>(row));
-          unroll<N>([&](auto c) __attribute__((always_inline)) {
-            sums[c].add(a.column[c].template load<Count>(row), value);
-          });
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        const operand<T> value(x.template load<Count>(i));
+        unroll<N>([&](auto c) __attribute__((always_inline)) {
+          sums[c].add(a.column[c].template load<Count>(i), value);
         });
       });
   finish(sums, conjugate, s);
@@ -215,22 +208,19 @@ template <int N, class T, class Source, class Target>
   factor<T> factors[N];
   set_factors(factors, t);
   dot_sum<T> sums[N];
-  for_rows<2>(
-      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
-        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
-          const index row = i + p * Count;
-          const operand<T> other(x.template load<Count>(row));
-          combination<T> sum;
-          unroll<N>([&](auto c) __attribute__((always_inline)) {
-            const auto value = a.column[c].template load<Count>(row);
-            if constexpr (c == 0)
-              sum.begin(y.template load<Count>(row), value, factors[c]);
-            else
-              sum.add(value, factors[c]);
-            sums[c].add(value, other);
-          });
-          y.template store<Count>(row, sum.end(y.template load<Count>(row)));
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        const operand<T> other(x.template load<Count>(i));
+        combination<T> sum;
+        unroll<N>([&](auto c) __attribute__((always_inline)) {
+          const auto value = a.column[c].template load<Count>(i);
+          if constexpr (c == 0)
+            sum.begin(y.template load<Count>(i), value, factors[c]);
+          else
+            sum.add(value, factors[c]);
+          sums[c].add(value, other);
         });
+        y.template store<Count>(i, sum.end(y.template load<Count>(i)));
       });
   finish(sums, conjugate, s);
 }
@@ -249,17 +239,14 @@ template <int N, int M, class T, class Vector>
 [[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
                                                   columns<M, Vector> x,
                                                   const factor<T> (&t)[N][M]) {
-  for_rows<2>(
-      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
-        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
-          const index row = i + p * Count;
-          pack<T> values[M];
-          unroll<M>([&](auto v) __attribute__((always_inline)) {
-            values[v] = x.column[v].template load<Count>(row);
-          });
-          unroll<N>([&](auto c) __attribute__((always_inline)) {
-            update<Count>(a.column[c].start + row, values, t[c]);
-          });
+  for_rows<1>(
+      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        pack<T> values[M];
+        unroll<M>([&](auto v) __attribute__((always_inline)) {
+          values[v] = x.column[v].template load<Count>(i);
+        });
+        unroll<N>([&](auto c) __attribute__((always_inline)) {
+          update<Count>(a.column[c].start + i, values, t[c]);
         });
       });
 }
