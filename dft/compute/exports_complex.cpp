@@ -54,7 +54,7 @@ template <class R, bool InPlace = false>
 std::int32_t share_planes_out(void* input, void* output, integer count, dft_line_routine* first,
                               dft_line_routine* second, dft_descriptor* root, void* work) {
   axes a = complex_axes(root, 2, InPlace);
-  a[a.rank - 1].length = *count;
+  a.last().length = *count;
   const auto from = interleaved_values<R>(input), to = interleaved_values<R>(output);
   return each_plane(a, [&](std::int64_t in, std::int64_t out) {
     return transform_plane(a, first, second, from + in, to + out, work);
@@ -75,7 +75,7 @@ std::int32_t share_lines(void* data, integer count, integer dimension, dft_descr
   if (node->length == 1) return success;
   axes a = complex_axes(root, 2, InPlace).in_destination();
   const int k = int(*dimension);
-  a[k == a.rank - 1 ? k - 1 : a.rank - 1].length = *count;
+  (k > 0 && k == a.rank - 1 ? a[k - 1] : a.last()).length = *count;
   const auto x = interleaved_values<R>(data);
   return pass(a, k, a.rank, single, routine, x, x, work);
 }

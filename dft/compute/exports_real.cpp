@@ -123,7 +123,7 @@ void rows_to_half(R* from, R* to, integer in_1, integer in_2, integer out_1, int
 // Shares of several dimensions: `count` indices of the last one or, for its own lines, of the one
 // before.
 axes share(axes a, int k, std::int64_t count) {
-  a[k == a.rank - 1 ? k - 1 : a.rank - 1].length = count;
+  (k > 0 && k == a.rank - 1 ? a[k - 1] : a.last()).length = count;
   return a;
 }
 

@@ -106,10 +106,54 @@ inline bool rows_coincide(const axes& a, const loop& batch, const void* from, co
   return same;
 }
 
+// Backward to rows of an even number n of neighbouring reals. They have room for their half
+// spectrum but for value n / 2. That column has a place of its own, until all passes but the last
+// are done: then its real parts are the imaginary parts of value 0, as the layout `perm` has it.
+template <class R>
+std::int32_t from_half_spectrum_in_rows(const axes& a, R* from, R* to, void* work) {
+  const std::int64_t n = a[0].node->length;
+  const int last = a.rank - 1;
+  axes columns = a, middle = a, rows = a;
+  columns[0].length = n / 2;
+  columns[0].out = 2;
+  middle[0].length = 1;
+  std::int64_t size = 2;
+  for (int k = 1; k < a.rank; k++) {
+    rows[k].in = middle[k].out = size;
+    size *= a[k].length;
+  }
+  const scratch<R> own(size);
+  if (!own) return no_memory;
+
+  // The first pass takes the columns from the source.
+  const auto routine = [&](int k) { return a[k].node->*fields<R>::complex_line[false]; };
+  const auto x = interleaved_values<R>(from), y = interleaved_values<R>(to),
+             z = interleaved_values<R>(own.get());
+  const inner_passes<R> inner(columns, single, y, work), inner_middle(middle, single, z, work);
+  auto status = pass(middle, last, a.rank, single, routine(last), x + n / 2 * a[0].in, z, work);
+  for (int k = last - 1; k >= 1 && !status; k--) status = inner_middle(k, a.rank, 0, routine(k));
+  for (int k = last; k >= 2 && !status; k--)
+    status = k < last ? inner(k, a.rank, 0, routine(k))
+                      : pass(columns, k, a.rank, single, routine(k), x, y, work);
+  if (status) return status;
+
+  return each_plane(rows, [&](std::int64_t in, std::int64_t out) {
+    const auto failed = last > 1 ? inner(1, 2, out, routine(1))
+                                 : pass(columns, 1, 2, single, routine(1), x, y, work);
+    if (failed) return failed;
+    const fft_reals<R> plane = {to + out, 1, a[1].out};
+    for (std::int64_t i = 0; i < a[1].length; i++)
+      plane.first[i * plane.distance + 1] = own.get()[in + i * rows[1].in];
+    return transform_lines(&permuted_line<R>, a[0].node, plane, n, plane, n, a[1].length, work);
+  });
+}
+
 template <class R>
 std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
   if (rows_coincide(a, single, from, to))
     return from_half_spectrum(a.in_source(), a, from, from, to, work);
+  if (a[0].node->length % 2 == 0 && a[0].out == 1)
+    return from_half_spectrum_in_rows(a, from, to, work);
   const dense_half dense(a, a);
   const buffer<R> half(dense.reals);
   if (!half) return no_memory;

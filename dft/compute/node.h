@@ -67,16 +67,27 @@ const fft_dft_spec<R>& real_spec(const dft_descriptor* node) {
   return *static_cast<const fft_dft_spec<R>*>(node->real_spec);
 }
 
+template <class R, bool Forward>
+std::int32_t transform_real(void* source, void* destination, const dft_descriptor* node,
+                            fft_layout spectrum, void* work) {
+  (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(real_spec<R>(node), static_cast<const R*>(source),
+                                                  static_cast<R*>(destination), spectrum,
+                                                  node->*fields<R>::scale[Forward], work);
+  return success;
+}
+
 // Out of place, the rows of several dimensions have only n reals in the destination, so a backward
 // transform finds its half spectrum there in the layout `perm`.
+template <class R>
+std::int32_t permuted_line(void* source, void* destination, dft_descriptor* node, void* work) {
+  return transform_real<R, false>(source, destination, node, fft_layout::perm, work);
+}
+
 template <class R, bool Forward>
 std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
   const bool permuted = !Forward && node->backward_input_perm;
-  (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(real_spec<R>(node), static_cast<const R*>(source),
-                                                  static_cast<R*>(destination),
-                                                  permuted ? fft_layout::perm : layout(node),
-                                                  node->*fields<R>::scale[Forward], work);
-  return success;
+  return transform_real<R, Forward>(source, destination, node,
+                                    permuted ? fft_layout::perm : layout(node), work);
 }
 
 }  // namespace qvx::dft

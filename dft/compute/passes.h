@@ -1,6 +1,7 @@
 // The way through the dimensions of a transform.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "qvx/dft_descriptor.h"
@@ -77,8 +78,16 @@ struct axes {
   int rank = 0;
   axis list[most_dimensions];
 
+  axes() {}
+  axes(const axes& other) : rank(other.rank) {
+    for (int k = 0; k < rank; k++) list[k] = other.list[k];
+  }
+  axes& operator=(const axes&) = delete;
+
   axis& operator[](int k) { return list[k]; }
   const axis& operator[](int k) const { return list[k]; }
+
+  axis& last() { return list[std::max(rank, 1) - 1]; }
 
   // The same inside the destination, or inside the source.
   axes in_destination() const { return inside(&axis::out); }
