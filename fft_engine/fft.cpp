@@ -21,11 +21,6 @@ std::int64_t padded(std::int64_t n) {
   return (n + 7) / 8 * 8;
 }
 
-template <class R>
-bool is_direct(const fft_dft_spec<R>& spec) {
-  return spec.served <= largest_codelet;
-}
-
 // The shortest fast length from n on.
 std::int64_t fast_length(std::int64_t n) {
   std::int64_t best = INT64_MAX;
@@ -73,7 +68,10 @@ fft_status init(fft_dft_spec<R>& spec) {
   const std::int64_t n = spec.served;
   if (n <= fft_columns<R>::longest && !spec.columns.init(n, n % 16 ? largest_kernel : 8))
     return fft_status::no_memory;
-  if (is_direct(spec)) return fft_status::done;
+  if (n <= largest_codelet) {
+    spec.codelet = dft_small_codelet_of<R>(n);
+    return fft_status::done;
+  }
   if (!spec.single.init(n)) return fft_status::no_memory;
   return spec.single ? fft_status::done : init_chirp(spec);
 }
@@ -90,43 +88,42 @@ void multiply(const complex<R>* a, const complex<R>* b, complex<R>* to, std::int
   for (; i < count; i++) to[i] = a[i] * b[i];
 }
 
-// Transforms lines of neighbouring values.
+template <class R>
+void convolve(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
+              R scale, void* work) {
+  const std::int64_t n = spec.served, m = spec.chirp_spec->served;
+  auto* product = static_cast<complex<R>*>(work);
+  void* rest = product + padded(m);
+  if (backward)
+    for (std::int64_t i = 0; i < n; i++) product[i] = conj(from[i]) * spec.chirp[i];
+  else
+    multiply(from, spec.chirp.get(), product, n);
+  std::fill(product + n, product + m, complex<R>(0));
+  fft_dft_row(*spec.chirp_spec, product, product, false, 1, rest);
+  multiply(product, spec.chirp_transformed.get(), product, m);
+  fft_dft_row(*spec.chirp_spec, product, product, true, scale, rest);
+  if (backward)
+    for (std::int64_t i = 0; i < n; i++) to[i] = conj(product[i] * spec.chirp[i]);
+  else
+    multiply(product, spec.chirp.get(), to, n);
+}
+
 template <class R>
 void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next, complex<R>* to,
           std::int64_t next_to, std::int64_t count, bool backward, R scale, void* work) {
-  if (is_direct(spec)) {
-    dft_small_codelets(int(spec.served), from, to, next, next_to, count,
-                       codelet_ends<R>(backward, scale));
-    return;
-  }
-  if (spec.single) {
+  if (does_two<R>(spec.served) && spec.codelet) {
     const ends<R> ends(backward, scale);
-    for (; count > 0; count--, from += next, to += next_to)
-      spec.single.run(from, to, ends, static_cast<planar<R>*>(work));
-    return;
+    for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
+      spec.codelet(from, to, alternating<R>(vector<R>{}, ends.sign),
+                   alternating<R>(ends.re, ends.im), next, next_to);
   }
-  const std::int64_t n = spec.served, m = spec.chirp_spec->served;
-  complex<R>* product = static_cast<complex<R>*>(work);
-  const auto convolved = fft_values(product);
-  for (; count > 0; count--, from += next, to += next_to) {
-    if (backward)
-      for (std::int64_t i = 0; i < n; i++) product[i] = conj(from[i]) * spec.chirp[i];
-    else
-      multiply(from, spec.chirp.get(), product, n);
-    std::fill(product + n, product + m, complex<R>(0));
-    fft_dft_fwd(*spec.chirp_spec, convolved, convolved, 1, 1, product + padded(m));
-    multiply(product, spec.chirp_transformed.get(), product, m);
-    fft_dft_bwd(*spec.chirp_spec, convolved, convolved, 1, scale, product + padded(m));
-    if (backward)
-      for (std::int64_t i = 0; i < n; i++) to[i] = conj(product[i] * spec.chirp[i]);
-    else
-      multiply(product, spec.chirp.get(), to, n);
-  }
+  for (; count > 0; count--, from += next, to += next_to)
+    fft_dft_row(spec, from, to, backward, scale, work);
 }
 
 template <class R>
 std::int64_t rows_size(const fft_dft_spec<R>& spec) {
-  if (is_direct(spec)) return 0;
+  if (spec.codelet) return 0;
   if (spec.single) return spec.single.work_size() * std::int64_t(sizeof(planar<R>));
   return padded(spec.chirp_spec->served) * std::int64_t(sizeof(complex<R>)) +
          fft_dft_spec_buffer_size(*spec.chirp_spec);
@@ -189,7 +186,7 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
     if (side_by_side)
       columns(spec, block, row, block, row, row / lanes<R>, backward, scale, rest);
     else
-      rows(spec, block, 0, block, 0, 1, backward, scale, rest);
+      fft_dft_row(spec, block, block, backward, scale, rest);
     for (std::int64_t i = 0; i < n; i++)
       for (std::int64_t t = 0; t < lines; t++) {
         const std::int64_t at = i * to.stride + t * to.distance;
@@ -260,7 +257,14 @@ template <class R>
 void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
                  complex<std::type_identity_t<R>>* destination, bool backward,
                  std::type_identity_t<R> scale, void* work) {
-  rows(spec, source, 0, destination, 0, 1, backward, scale, aligned<char>(work));
+  const ends<R> ends(backward, scale);
+  if (spec.codelet)
+    spec.codelet(source, destination, alternating<R>(vector<R>{}, ends.sign),
+                 alternating<R>(ends.re, ends.im), 0, 0);
+  else if (spec.single)
+    spec.single.run(source, destination, ends, aligned<planar<R>>(work));
+  else
+    convolve(spec, source, destination, backward, scale, aligned<void>(work));
 }
 
 #define INSTANTIATE(R)                                                                \

@@ -81,7 +81,7 @@ void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity
                  fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
                  std::type_identity_t<R> scale, void* work);
 
-// One complex transform of neighbouring values, without a detour.
+// One complex transform of neighbouring values: the shortest way for short lengths.
 template <class R>
 void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
                  complex<std::type_identity_t<R>>* destination, bool backward,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dft/kernels/codelets.h"
 #include "fft_engine/fft.h"
 #include "fft_engine/single.h"
 
@@ -11,8 +12,10 @@ struct fft_dft_spec {
   std::int64_t length;  // of the data
   std::int64_t served;  // of the complex transform behind them
   fft_columns<R> columns;
+  // A single transform is done by a codelet or, above 64 values, in stages. A length that has no
+  // stages becomes a convolution with a chirp.
+  dft_codelet<R>* codelet;
   fft_single<R> single;
-  // A length that `single` can't do becomes a convolution with a chirp.
   fft_dft_spec* chirp_spec;
   fft_table<complex<R>> chirp, chirp_transformed;
   fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths

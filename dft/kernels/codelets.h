@@ -9,29 +9,22 @@ namespace qvx {
 
 inline constexpr int largest_codelet = 64;
 
-// What happens to values on their way in and to results on their way out. Backward transforms are
-// the conjugates of forward transforms of conjugates.
+// Transforms `from` into `to`. `sign` has the bits that conjugate the values on their way in (see
+// backward_sign), `factor` scales the results. All values are read before a result is written.
+//
+// Registers hold two single complex numbers; where the length is odd they belong to two transforms,
+// `next` and `next_to` values apart. Elsewhere these have no meaning.
 template <class R>
-struct codelet_ends {
-  vector<R> sign, factor;  // sign bits of the values; factors of the results
+using dft_codelet = void(const complex<R>* from, complex<R>* to, vector<R> sign, vector<R> factor,
+                         std::int64_t next, std::int64_t next_to);
 
-  codelet_ends(bool backward, R scale)
-      : sign(pairs(0, backward ? R(-0.0) : R(0))),
-        factor(pairs(scale, backward ? -scale : scale)) {}
-
- private:
-  static vector<R> pairs(R re, R im) {
-    if constexpr (lanes<R> == 2)
-      return vector<R>{re, im};
-    else
-      return vector<R>{re, im, re, im};
-  }
-};
-
-// `count` transforms of neighbouring values, from one to the next `next` and `next_to` values away.
-// Every transform reads all of its values before it writes.
 template <class R>
-void dft_small_codelets(int length, const complex<R>* from, complex<R>* to, std::int64_t next,
-                        std::int64_t next_to, std::int64_t count, const codelet_ends<R>& ends);
+constexpr bool does_two(std::int64_t length) {
+  return lanes<R> == 4 && length % 2 == 1;
+}
+
+// The codelet for a length from 1 to 64.
+template <class R>
+dft_codelet<R>* dft_small_codelet_of(std::int64_t length);
 
 }  // namespace qvx

@@ -7,11 +7,9 @@
 namespace qvx {
 namespace {
 
-using codelet = void(const cdouble* from, cdouble* to, const codelet_ends<double>& ends);
-
 template <int N>
-void dft_small_codelet(const cdouble* from, cdouble* to, const codelet_ends<double>& ends) {
-  const __m128d sign = ends.sign, factor = ends.factor;
+void dft_small_codelet(const cdouble* from, cdouble* to, __m128d sign, __m128d factor, std::int64_t,
+                       std::int64_t) {
   small_dft<N>(
       [&](auto n)
           QVX_INLINE { return packed<double>{_mm_xor_pd(_mm_loadu_pd(&from[n].re), sign)}; },
@@ -19,18 +17,15 @@ void dft_small_codelet(const cdouble* from, cdouble* to, const codelet_ends<doub
 }
 
 constexpr auto dft_codelet_table = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<codelet*, sizeof...(I)>{&dft_small_codelet<I + 1>...};
+  return std::array{&dft_small_codelet<I + 1>...};
 }
 (std::make_integer_sequence<int, largest_codelet>{});
 
 }  // namespace
 
 template <>
-void dft_small_codelets(int length, const cdouble* from, cdouble* to, std::int64_t next,
-                        std::int64_t next_to, std::int64_t count,
-                        const codelet_ends<double>& ends) {
-  codelet* transform = dft_codelet_table[std::size_t(length - 1)];
-  for (; count > 0; count--, from += next, to += next_to) transform(from, to, ends);
+dft_codelet<double>* dft_small_codelet_of(std::int64_t length) {
+  return dft_codelet_table[std::size_t(length - 1)];
 }
 
 }  // namespace qvx

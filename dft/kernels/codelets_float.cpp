@@ -19,9 +19,8 @@ QVX_INLINE inline void store_two(cfloat* low, cfloat* high, __m128 z) {
 }
 
 template <int N>
-void dft_small_codelet_odd(const cfloat* from, cfloat* to, std::int64_t next, std::int64_t next_to,
-                           const codelet_ends<float>& ends) {
-  const __m128 sign = ends.sign, factor = ends.factor;
+void dft_small_codelet_odd(const cfloat* from, cfloat* to, __m128 sign, __m128 factor,
+                           std::int64_t next, std::int64_t next_to) {
   small_dft<N>(
       [&](auto n) QVX_INLINE {
         return packed<float>{_mm_xor_ps(load_two(from + n, from + next + n), sign)};
@@ -30,11 +29,11 @@ void dft_small_codelet_odd(const cfloat* from, cfloat* to, std::int64_t next, st
           QVX_INLINE { store_two(to + k, to + next_to + k, x.z * factor); });
 }
 
-// One transform of even length N from the transforms E and O of its even and odd values:
-// E[k] + w^k O[k] and, N / 2 further, E[k] - w^k O[k].
+// With the transforms E and O of the even and the odd values: E[k] + w^k O[k] and, N / 2 further,
+// E[k] - w^k O[k].
 template <int N>
-void dft_small_codelet_even(const cfloat* from, cfloat* to, const codelet_ends<float>& ends) {
-  const __m128 sign = ends.sign, factor = ends.factor;
+void dft_small_codelet_even(const cfloat* from, cfloat* to, __m128 sign, __m128 factor,
+                            std::int64_t, std::int64_t) {
   small_dft<N / 2>(
       [&](auto n)
           QVX_INLINE { return packed<float>{_mm_xor_ps(_mm_loadu_ps(&from[2 * n].re), sign)}; },
@@ -61,17 +60,9 @@ constexpr auto dft_codelet_table_even = []<int... I>(std::integer_sequence<int, 
 }  // namespace
 
 template <>
-void dft_small_codelets(int length, const cfloat* from, cfloat* to, std::int64_t next,
-                        std::int64_t next_to, std::int64_t count, const codelet_ends<float>& ends) {
-  if (length % 2 == 0) {
-    const auto one = dft_codelet_table_even[std::size_t(length / 2 - 1)];
-    for (; count > 0; count--, from += next, to += next_to) one(from, to, ends);
-  } else {
-    const auto two = dft_codelet_table_odd[std::size_t(length / 2)];
-    for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
-      two(from, to, next, next_to, ends);
-    if (count > 0) two(from, to, 0, 0, ends);  // the same one twice
-  }
+dft_codelet<float>* dft_small_codelet_of(std::int64_t length) {
+  return length % 2 ? dft_codelet_table_odd[std::size_t(length / 2)]
+                    : dft_codelet_table_even[std::size_t(length / 2 - 1)];
 }
 
 }  // namespace qvx

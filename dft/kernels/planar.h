@@ -74,6 +74,15 @@ QVX_INLINE inline void store_interleaved(char* to, planar<R> z) {
   }
 }
 
+// The first numbers of both vectors in turn: real parts with their imaginary parts.
+template <class R>
+QVX_INLINE inline vector<R> alternating(vector<R> a, vector<R> b) {
+  if constexpr (lanes<R> == 2)
+    return _mm_unpacklo_pd(a, b);
+  else
+    return _mm_unpacklo_ps(a, b);
+}
+
 // Exchanges the lanes of a square of numbers with its rows.
 QVX_INLINE inline void transpose(planar<double> (&z)[2]) {
   const planar<double> a = z[0], b = z[1];
