@@ -43,6 +43,7 @@ enum class old_c { ignored, kept, scaled };
 template <old_c Old, class T, class Vector>
 void add_rank_one(index m, index n, T alpha, Vector x, bool conjugate_x, strided<const T> y,
                   bool conjugate_y, T beta, T* c, index ldc) {
+  const full<T> matrix{c, ldc, n};
   const multiplier<T> scaled(beta, false);
   for_columns<4>(
       0, n, [&]<int N>(index j) __attribute__((always_inline)) {
@@ -51,15 +52,16 @@ void add_rank_one(index m, index n, T alpha, Vector x, bool conjugate_x, strided
               multiplier<T>(alpha * (conjugate_y ? conj(y[j + i]) : y[j + i]), conjugate_x)...};
         }
         (std::make_integer_sequence<int, N>{});
-        for_rows<1, T>(
-            m, [&]<int, int Count>(index i) __attribute__((always_inline)) {
+        const auto to = group<N>(matrix, j, 0);
+        for_rows<1>(
+            to, m, [&]<int, int Count>(index i) __attribute__((always_inline)) {
               const pack<T> value = x.template load<Count>(i);
               unroll<N>([&](auto column) __attribute__((always_inline)) {
-                T* to = c + i + (j + column) * ldc;
+                T* at = to.column[column].start + i;
                 pack<T> sum = times[column](value);
-                if constexpr (Old == old_c::kept) sum += load<Count>(to);
-                if constexpr (Old == old_c::scaled) sum += scaled(load<Count>(to));
-                store<Count>(to, sum);
+                if constexpr (Old == old_c::kept) sum += load<Count>(at);
+                if constexpr (Old == old_c::scaled) sum += scaled(load<Count>(at));
+                store<Count>(at, sum);
               });
             });
       });
