@@ -14,13 +14,13 @@ namespace qvx {
 // transforms are the conjugates of forward transforms of conjugates.
 template <class R>
 struct ends {
-  vector<R> sign;    // sign bits of the imaginary parts
-  vector<R> re, im;  // factors of the results
+  pack<R> sign;    // sign bits of the imaginary parts
+  pack<R> re, im;  // factors of the results
 
   ends(bool backward, R scale)
-      : sign(backward ? -vector<R>{} : vector<R>{}),
-        re(vector<R>{} + scale),
-        im(vector<R>{} + (backward ? -scale : scale)) {}
+      : sign(backward ? -pack<R>{} : pack<R>{}),
+        re(pack<R>{} + scale),
+        im(pack<R>{} + (backward ? -scale : scale)) {}
 };
 
 // Rows of vectors of values. Planar and interleaved vectors take the same space.

@@ -79,7 +79,7 @@ fft_status init(fft_dft_spec<R>& spec) {
 // to[i] = a[i] * b[i], parts of a conjugated or scaled on request
 template <class R>
 void multiply(const complex<R>* a, const complex<R>* b, complex<R>* to, std::int64_t count) {
-  constexpr int width = lanes<R>;
+  constexpr int width = qvx::width<R>;
   std::int64_t i = 0;
   const auto at = [](auto* x) { return reinterpret_cast<const char*>(x); };
   for (; i + width <= count; i += width)
@@ -114,8 +114,8 @@ void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next
   if (does_two<R>(spec.served) && spec.codelet) {
     const ends<R> ends(backward, scale);
     for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
-      spec.codelet(from, to, alternating<R>(vector<R>{}, ends.sign),
-                   alternating<R>(ends.re, ends.im), next, next_to);
+      spec.codelet(from, to, alternating<R>(pack<R>{}, ends.sign), alternating<R>(ends.re, ends.im),
+                   next, next_to);
   }
   for (; count > 0; count--, from += next, to += next_to)
     fft_dft_row(spec, from, to, backward, scale, work);
@@ -165,17 +165,17 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
   };
   if (interleaved && from.distance == 2 && to.distance == 2 && from.stride % 2 == 0 &&
       to.stride % 2 == 0 && spec.columns) {
-    const std::int64_t vectors = count / lanes<R>;
+    const std::int64_t vectors = count / width<R>;
     columns(spec, source, from.stride / 2, destination, to.stride / 2, vectors, backward, scale,
             memory);
-    skip(vectors * lanes<R>);
+    skip(vectors * width<R>);
   }
   // Side by side even if there is only one vector's worth or less: a result must not depend on how
   // many lines a call brings. Only a line that has no neighbours goes its own, faster way.
   const bool side_by_side = spec.columns && (from.distance != 0 || to.distance != 0);
   while (count > 0) {
     const std::int64_t lines = side_by_side ? std::min(count, spec.block_lines()) : 1;
-    const std::int64_t row = side_by_side ? (lines + lanes<R> - 1) / lanes<R> * lanes<R> : 1;
+    const std::int64_t row = side_by_side ? (lines + width<R> - 1) / width<R> * width<R> : 1;
     auto* block = reinterpret_cast<complex<R>*>(memory);
     char* rest = reinterpret_cast<char*>(block + padded(row * n));
     for (std::int64_t i = 0; i < n; i++)
@@ -184,7 +184,7 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
         block[i * row + t] = {from.re[at], from.im[at]};
       }
     if (side_by_side)
-      columns(spec, block, row, block, row, row / lanes<R>, backward, scale, rest);
+      columns(spec, block, row, block, row, row / width<R>, backward, scale, rest);
     else
       fft_dft_row(spec, block, block, backward, scale, rest);
     for (std::int64_t i = 0; i < n; i++)
@@ -259,7 +259,7 @@ void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t
                  std::type_identity_t<R> scale, void* work) {
   const ends<R> ends(backward, scale);
   if (spec.codelet)
-    spec.codelet(source, destination, alternating<R>(vector<R>{}, ends.sign),
+    spec.codelet(source, destination, alternating<R>(pack<R>{}, ends.sign),
                  alternating<R>(ends.re, ends.im), 0, 0);
   else if (spec.single)
     spec.single.run(source, destination, ends, aligned<planar<R>>(work));

@@ -22,7 +22,7 @@ QVX_INLINE inline void recombine(C& a, C& b, C w) {
 
 template <class R>
 QVX_INLINE inline planar<R> reversed(planar<R> z) {
-  if constexpr (lanes<R> == 2)
+  if constexpr (width<R> == 2)
     return {__builtin_shufflevector(z.re, z.re, 1, 0), __builtin_shufflevector(z.im, z.im, 1, 0)};
   else
     return {__builtin_shufflevector(z.re, z.re, 3, 2, 1, 0),
@@ -39,12 +39,12 @@ QVX_INLINE inline void store(complex<R>* to, planar<R> z) {
 }
 
 template <class R>
-QVX_INLINE inline vector<R> load_reals(const R* from) {
+QVX_INLINE inline pack<R> load_reals(const R* from) {
   typedef R unaligned __attribute__((vector_size(16), aligned(sizeof(R)), may_alias));
   return *reinterpret_cast<const unaligned*>(from);
 }
 template <class R>
-QVX_INLINE inline void store_reals(R* to, vector<R> x) {
+QVX_INLINE inline void store_reals(R* to, pack<R> x) {
   typedef R unaligned __attribute__((vector_size(16), aligned(sizeof(R)), may_alias));
   *reinterpret_cast<unaligned*>(to) = x;
 }
@@ -58,7 +58,7 @@ complex<R> real_ends(complex<R> z) {
 // Values 1 to h - 1 of a line of neighbouring values.
 template <class R, bool Backward>
 void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, const complex<R>* w) {
-  constexpr int width = lanes<R>;
+  constexpr int width = qvx::width<R>;
   std::int64_t k = 1, last = h - 1;
   for (; k + width <= last - width + 1; k += width, last -= width) {
     planar<R> a = load(from + k), b = reversed(load(from + last - width + 1)), turn = load(w + k);
@@ -82,7 +82,7 @@ void recombine_block(complex<R>* z, std::int64_t row, std::int64_t h, const comp
   if (row == 1) return recombine_row<R, Backward>(z, z, h, w);
   for (std::int64_t k = 1; k <= h / 2; k++) {
     const planar<R> turn = broadcast(conj<Backward>(w[k]));
-    for (std::int64_t t = 0; t < row; t += lanes<R>) {
+    for (std::int64_t t = 0; t < row; t += width<R>) {
       complex<R>*const low = z + k * row + t, *const high = z + (h - k) * row + t;
       planar<R> a = load(low), b = load(high);
       recombine(a, b, turn);
@@ -198,7 +198,7 @@ class line_block {
   }
 
  private:
-  static constexpr int width = lanes<R>;
+  static constexpr int width = qvx::width<R>;
 
   // The last line is repeated to fill a vector.
   std::int64_t line(std::int64_t t) const { return std::min(t, count_ - 1); }

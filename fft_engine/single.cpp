@@ -8,7 +8,7 @@ namespace qvx {
 
 template <class R>
 bool fft_single<R>::init(std::int64_t length) {
-  constexpr int width = lanes<R>;
+  constexpr int width = qvx::width<R>;
   // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
   const int most = length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_kernel : 8;
   factor_ = first_factor(length, most, width);
@@ -36,7 +36,7 @@ bool fft_single<R>::init(std::int64_t length) {
 template <class R>
 void fft_single<R>::run(const complex<R>* from, complex<R>* to, const ends<R>& ends,
                         planar<R>* work) const {
-  constexpr int width = lanes<R>;
+  constexpr int width = qvx::width<R>;
   constexpr std::int64_t value = sizeof(complex<R>);
   const std::int64_t rest = columns_.length(), row = vectors_ * vector_bytes;
   const matrix turned{reinterpret_cast<char*>(work), row, form::planar};

@@ -21,7 +21,7 @@ struct fft_dft_spec {
   fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
 
   // Lines that don't lie as the stages want them pass through a block of so many.
-  std::int64_t block_lines() const { return columns ? fft_columns<R>::most_vectors * lanes<R> : 1; }
+  std::int64_t block_lines() const { return columns ? fft_columns<R>::most_vectors * width<R> : 1; }
 
   ~fft_dft_spec() { fft_dft_spec_free(chirp_spec); }
 };

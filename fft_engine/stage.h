@@ -21,7 +21,7 @@ template <class R>
 struct places {
   char* data;
   std::int64_t outer, inner, leg;
-  vector<R> re = {}, im = {};
+  pack<R> re = {}, im = {};
 };
 
 // Twiddles: for planar results the same for a vector, factor - 1 for each i; for transposed ones

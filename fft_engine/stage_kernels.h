@@ -38,7 +38,7 @@ class legs {
 template <int Factor, form From, form To, class R>
 void run_stage(const places<R>& from, const places<R>& to, std::int64_t outer, std::int64_t inner,
                const planar<R>* twiddles) {
-  constexpr int width = lanes<R>;
+  constexpr int width = qvx::width<R>;
   constexpr int results = (Factor + width - 1) / width * width;
   legs from_legs(from.leg), to_legs(to.leg);
   const places<R> source = from, target = to;
@@ -57,7 +57,7 @@ void run_stage(const places<R>& from, const places<R>& to, std::int64_t outer, s
               return load_planar<R>(place);
             } else {
               planar<R> z = load_interleaved<R>(place);
-              z.im = vector<R>(__m128i(z.im) ^ __m128i(source.im));
+              z.im = pack<R>(__m128i(z.im) ^ __m128i(source.im));
               return z;
             }
           },

@@ -16,9 +16,9 @@ struct row_sum {
   void add_one(const T* v, const T* x) {
     // Into the first lane alone, so that an operand may come from memory.
     if constexpr (sizeof(T) == 8)
-      products = _mm_add_sd(products, _mm_mul_sd(load_one(v), load_one(x)));
+      products = _mm_add_sd(products, _mm_mul_sd(load<1>(v), load<1>(x)));
     else
-      products = _mm_add_ss(products, _mm_mul_ss(load_one(v), load_one(x)));
+      products = _mm_add_ss(products, _mm_mul_ss(load<1>(v), load<1>(x)));
   }
   void operator+=(row_sum other) { products += other.products; }
 };
@@ -43,7 +43,7 @@ struct row_sum<complex<R>> {
       by_re.add(load(v), _mm_loaddup_pd(&x->re));
       by_im.add(load(v), _mm_loaddup_pd(&x->im));
     } else {
-      add(load_one(v), load_one(x));
+      add(load<1>(v), load<1>(x));
     }
   }
   void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
@@ -70,7 +70,7 @@ pack<T> total(bool conjugate, row_sum<T> a, row_sum<T> b = {}, row_sum<T> c = {}
               row_sum<T> d = {}) {
   if constexpr (is_complex<T>) {
     const pack<T> re = across<T>(a.by_re.products, b.by_re.products);
-    const pack<T> im = exchanged<T>(across<T>(a.by_im.products, b.by_im.products));
+    const pack<T> im = exchanged(across<T>(a.by_im.products, b.by_im.products));
     return conjugate ? re * repeated<T>(1, -1) + im : re + im * repeated<T>(-1, 1);
   } else {
     return across<T>(a.products, b.products, c.products, d.products);

@@ -20,9 +20,9 @@ template <class T, class I>
 std::int64_t find_from(I column, csr_rows<T, I> a, std::int64_t begin, std::int64_t end) {
   using lane = std::conditional_t<sizeof(I) == 8, double, float>;
   std::int64_t k = begin;
-  while (k + pack_size<lane> <= end &&
+  while (k + width<lane> <= end &&
          _mm_test_all_ones((mask_of<part::before, lane>(a.columns + k, column))))
-    k += pack_size<lane>;
+    k += width<lane>;
   while (k < end && a.columns[k] < column) k++;
   return k;
 }

@@ -16,8 +16,8 @@ void scale(std::int64_t n, T beta, T* y) {
   }
   const factor<T> by_beta(beta);
   std::int64_t i = 0;
-  for (; i + pack_size<T> <= n; i += pack_size<T>) store(y + i, by_beta * load(y + i));
-  for (; i < n; i++) store_one(y + i, by_beta * load_one(y + i));
+  for (; i + width<T> <= n; i += width<T>) store(y + i, by_beta * load(y + i));
+  for (; i < n; i++) store<1>(y + i, by_beta * load<1>(y + i));
 }
 
 // y += alpha*x
@@ -25,8 +25,7 @@ template <class T>
 void add_multiple(T alpha, const T* x, std::int64_t n, T* y) {
   const factor<T> by_alpha(alpha);
   std::int64_t i = 0;
-  for (; i + pack_size<T> <= n; i += pack_size<T>)
-    store(y + i, load(y + i) + by_alpha * load(x + i));
+  for (; i + width<T> <= n; i += width<T>) store(y + i, load(y + i) + by_alpha * load(x + i));
   for (; i < n; i++) add_product(by_alpha, x[i], y[i]);
 }
 

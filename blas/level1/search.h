@@ -22,7 +22,7 @@ struct smallest {
 
 // A vector of |x| or |re| + |im|.
 template <class T>
-lanes<T> magnitudes(const T* x) {
+pack<T> magnitudes(const T* x) {
   const auto v = magnitude(load(whole{}, x));
   if constexpr (!is_complex<T>) {
     return v;
@@ -50,11 +50,11 @@ i64 find_in_blocks(i64 n, Magnitudes magnitudes) {
   R best = magnitudes(0)[0];
   if (best != best) return 1;
   i64 position = 0;
-  const auto places = [&](lanes<R> v) { return unsigned(equal_lanes(v, broadcast<R>(best))); };
+  const auto places = [&](pack<R> v) { return unsigned(equal_lanes(v, repeated<R>(best))); };
   for (i64 start = 0; start < n; start += block) {
     const i64 end = std::min(n, start + block);
-    const lanes<R> before = broadcast<R>(best);
-    lanes<R> v[4] = {before, before, before, before};
+    const pack<R> before = repeated<R>(best);
+    pack<R> v[4] = {before, before, before, before};
     i64 i = start;
     for (; i <= end - 4 * step; i += 4 * step)
 #pragma GCC unroll 4

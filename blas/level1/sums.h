@@ -18,11 +18,11 @@ template <class R, class Term>
 auto gathered(Term term) {
   return [term](auto count, i64 i) {
     if constexpr (std::is_same_v<decltype(count), single>)
-      return lanes<R>{term(i)};
+      return pack<R>{term(i)};
     else if constexpr (is_double<R>)
-      return lanes<R>{term(i), term(i + 1)};
+      return pack<R>{term(i), term(i + 1)};
     else
-      return lanes<R>{term(i), term(i + 1), term(i + 2), term(i + 3)};
+      return pack<R>{term(i), term(i + 1), term(i + 2), term(i + 3)};
   };
 }
 
@@ -74,7 +74,7 @@ template <int Count, class R, class Term>
 [[gnu::always_inline]] inline R sum_in_blocks(R first, i64 n, Term term) {
   i64 i = 0;
   if (n >= Count * width<R>) {
-    lanes<R> sums[Count] = {{first}};
+    pack<R> sums[Count] = {{first}};
     i = add_blocks<Count>(sums, n, term);
     first = add_lanes(merge<Count>(sums));
   }
@@ -84,10 +84,10 @@ template <int Count, class R, class Term>
 // The sum over elements side by side. Vectors left after the last block go to the first sum.
 template <int Block, class R, class Term>
 [[gnu::always_inline]] inline R sum_contiguous(i64 n, Term term) {
-  lanes<R> sums[4] = {};
+  pack<R> sums[4] = {};
   i64 i = add_blocks<Block>(sums, n, term);
   i = add_vectors(sums[0], i, n, term);
-  const lanes<R> v = merge<4>(sums);
+  const pack<R> v = merge<4>(sums);
   if constexpr (is_double<R>)
     return add_singly(v[0] + v[1], i, n, term);
   else
@@ -140,11 +140,11 @@ inline double dot_in_double(double first, i64 n, const float* x, i64 incx, const
 // the end.
 template <bool Conjugate, class T>
 T dot_contiguous(i64 n, const T* x, const T* y) {
-  lanes<T> straight[2] = {}, crossed[2] = {};
+  pack<T> straight[2] = {}, crossed[2] = {};
   const auto add = [&](auto count, i64 i, int k) {
     const auto u = load(count, x + i), v = load(count, y + i);
     straight[k] += u * v;
-    crossed[k] += swap_parts(u) * v;
+    crossed[k] += exchanged(u) * v;
   };
   constexpr i64 block = is_double<T> ? 2 : 32;
   const i64 end = n / block * block;
@@ -156,8 +156,8 @@ T dot_contiguous(i64 n, const T* x, const T* y) {
   for (; i <= n - width<T>; i += width<T>) add(whole{}, i, 0);
   if (i < n) add(single{}, i, 0);
 
-  const auto sum = [](const lanes<T>* sums) -> T {
-    const lanes<T> v = sums[0] + sums[1];
+  const auto sum = [](const pack<T>* sums) -> T {
+    const pack<T> v = sums[0] + sums[1];
     if constexpr (is_double<T>)
       return {v[0], v[1]};
     else
@@ -210,10 +210,10 @@ real_of<T> asum(i64 n, const T* x, i64 incx) {
   if constexpr (!is_double<T>) {
     return sum_in_blocks<vectors>(R(0), n, term);
   } else {
-    lanes<R> sums[vectors] = {};
+    pack<R> sums[vectors] = {};
     i64 i = add_blocks<vectors>(sums, n, term);
-    lanes<R> rest = merge<vectors>(sums);
-    if constexpr (is_complex<T>) rest = lanes<R>{add_lanes(rest)};
+    pack<R> rest = merge<vectors>(sums);
+    if constexpr (is_complex<T>) rest = pack<R>{add_lanes(rest)};
     i = add_vectors(rest, i, n, term);
     return add_singly(add_lanes(rest), i, n, term);
   }
@@ -228,7 +228,7 @@ double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
       return square(load_double(count, x + i));
     };
     if (is_complex<T>) n *= 2;
-    lanes<double> sums[8] = {};
+    pack<double> sums[8] = {};
     i64 i = add_blocks<8>(sums, n, term);
     i = add_vectors(sums[0], i, n, term);
     return add_singly(add_lanes(merge<8>(sums)), i, n, term);

@@ -9,30 +9,13 @@
 
 namespace qvx::level1 {
 
-// A scalar that multiplies vectors. The complex product is
-// (re, im) * a = (re, im) * a.re + (im, re) * (-a.im, a.im).
-template <class T>
-struct factor {
-  lanes<T> straight, crossed;
-
-  explicit factor(T a) : straight(broadcast<T>(real(a))) {
-    if constexpr (is_complex<T>) crossed = broadcast<T>(-a.im, a.im);
-  }
-  friend lanes<T> operator*(const factor& a, lanes<T> v) {
-    if constexpr (is_complex<T>)
-      return a.straight * v + a.crossed * swap_parts(v);
-    else
-      return a.straight * v;
-  }
-};
-
 // y += alpha * x. Whole complex vectors add the halves of the product one after the other.
 template <class T>
 auto axpy_step(T alpha) {
   return [a = factor<T>(alpha)](auto count, const T* px, T* py) {
     const auto x = load(count, px), y = load(count, py);
     if constexpr (is_complex<T> && std::is_same_v<decltype(count), whole>)
-      store(count, py, y + a.straight * x + a.crossed * swap_parts(x));
+      store(count, py, y + a.straight * x + a.crossed * exchanged(x));
     else
       store(count, py, y + a * x);
   };
@@ -70,7 +53,7 @@ void axpby(i64 n, T alpha, const T* x, i64 incx, T beta, T* y, i64 incy) {
     if constexpr (!is_complex<T> || (is_double<T> && std::is_same_v<decltype(count), whole>))
       store(count, py, a * x + b * y);
     else
-      store(count, py, a * x + b.straight * y + b.crossed * swap_parts(y));
+      store(count, py, a * x + b.straight * y + b.crossed * exchanged(y));
   });
 }
 
@@ -121,8 +104,8 @@ void sctr(i64 count, const T* x, const i64* indices, T* y) {
 // x = xx * x + xy * y and y = yx * x + yy * y, both from the old values.
 template <class T>
 auto transform_step(real_of<T> xx, real_of<T> xy, real_of<T> yx, real_of<T> yy) {
-  return [xx = broadcast<T>(xx), xy = broadcast<T>(xy), yx = broadcast<T>(yx),
-          yy = broadcast<T>(yy)](auto count, T* px, T* py) {
+  return [xx = repeated<T>(xx), xy = repeated<T>(xy), yx = repeated<T>(yx), yy = repeated<T>(yy)](
+             auto count, T* px, T* py) {
     const auto x = load(count, px), y = load(count, py);
     store(count, px, xx * x + xy * y);
     store(count, py, yx * x + yy * y);
@@ -136,12 +119,12 @@ void rot(i64 n, T* x, i64 incx, T* y, i64 incy, real_of<T> c, S s) {
     for_pairs(n, x, incx, y, incy, transform_step<T>(c, s, -s, c));
   } else {
     // c * v + f * w; the two precisions add the products in different orders.
-    const auto combine = [c = broadcast<T>(c)](lanes<T> v, T f, lanes<T> w) {
+    const auto combine = [c = repeated<T>(c)](pack<T> v, T f, pack<T> w) {
       if constexpr (is_double<T>)
-        return c * v + broadcast<T>(f.re) * w + broadcast<T>(-f.im, f.im) * swap_parts(w);
+        return c * v + repeated<T>(f.re) * w + repeated<T>(-f.im, f.im) * exchanged(w);
       else
-        return c * v + broadcast<T>(f.re, f.im) * _mm_moveldup_ps(w) +
-               broadcast<T>(-f.im, f.re) * _mm_movehdup_ps(w);
+        return c * v + repeated<T>(f.re, f.im) * _mm_moveldup_ps(w) +
+               repeated<T>(-f.im, f.re) * _mm_movehdup_ps(w);
     };
     for_pairs(n, x, incx, y, incy, [=](auto count, T* px, T* py) {
       const auto x = load(count, px), y = load(count, py);

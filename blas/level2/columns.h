@@ -62,38 +62,38 @@ template <int Packs, int N, class T, class Step>
 // A complex product costs no shuffle on the way: the products with the real and with the imaginary
 // part of t are summed apart and joined once.
 template <class T>
-struct factor {
+struct split_factor {
   pack<T> value;
-  factor() = default;
-  factor(T t) : value(level1::broadcast<T>(t)) {}
+  split_factor() = default;
+  split_factor(T t) : value(repeated<T>(t)) {}
 };
 template <class R>
-struct factor<complex<R>> {
+struct split_factor<complex<R>> {
   pack<R> re, im;
-  factor() = default;
-  factor(complex<R> t) : re(level1::broadcast<R>(t.re)), im(level1::broadcast<R>(t.im)) {}
+  split_factor() = default;
+  split_factor(complex<R> t) : re(repeated<R>(t.re)), im(repeated<R>(t.im)) {}
 };
 
 template <class T>
 struct combination {
   pack<T> sum;
-  void begin(pack<T> y, pack<T> a, const factor<T>& t) { sum = y + a * t.value; }
-  void add(pack<T> a, const factor<T>& t) { sum += a * t.value; }
+  void begin(pack<T> y, pack<T> a, const split_factor<T>& t) { sum = y + a * t.value; }
+  void add(pack<T> a, const split_factor<T>& t) { sum += a * t.value; }
   pack<T> end(pack<T>) const { return sum; }
   void fence() { asm volatile("" : "+x"(sum)); }
 };
 template <class R>
 struct combination<complex<R>> {
   pack<R> by_re, by_im;
-  void begin(pack<R>, pack<R> a, const factor<complex<R>>& t) {
+  void begin(pack<R>, pack<R> a, const split_factor<complex<R>>& t) {
     by_re = a * t.re;
     by_im = a * t.im;
   }
-  void add(pack<R> a, const factor<complex<R>>& t) {
+  void add(pack<R> a, const split_factor<complex<R>>& t) {
     by_re += a * t.re;
     by_im += a * t.im;
   }
-  pack<R> end(pack<R> y) const { return y + subtract_add<R>(by_re, level1::swap_parts(by_im)); }
+  pack<R> end(pack<R> y) const { return y + subtract_add<R>(by_re, exchanged(by_im)); }
   void fence() { asm volatile("" : "+x"(by_re), "+x"(by_im)); }
 };
 
@@ -106,7 +106,7 @@ struct operand {
 template <class R>
 struct operand<complex<R>> {
   pack<R> value, swapped;
-  explicit operand(pack<R> x) : value(x), swapped(level1::swap_parts(x)) {}
+  explicit operand(pack<R> x) : value(x), swapped(exchanged(x)) {}
   operand(pack<R> first, pack<R> second) : value(first), swapped(second) {}
 };
 
@@ -157,14 +157,14 @@ inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex
 }
 
 template <int N, class T>
-[[gnu::always_inline]] inline void set_factors(factor<T> (&factors)[N], const T (&t)[N]) {
+[[gnu::always_inline]] inline void set_factors(split_factor<T> (&factors)[N], const T (&t)[N]) {
   unroll<N>([&](auto c) __attribute__((always_inline)) { factors[c] = t[c]; });
 }
 
 template <int N, class T, class Target>
 [[gnu::always_inline]] inline void add_columns(index rows, columns<N, contiguous<const T>> a,
                                                const T (&t)[N], Target y) {
-  factor<T> factors[N];
+  split_factor<T> factors[N];
   set_factors(factors, t);
   // Several packs take turns, so that an addition needn't wait for the one before.
   for_rows<is_complex<T> ? 2 : 4>(
@@ -205,7 +205,7 @@ template <int N, class T, class Source, class Target>
 [[gnu::always_inline]] inline void add_dot_columns(index rows, columns<N, contiguous<const T>> a,
                                                    const T (&t)[N], Target y, Source x,
                                                    bool conjugate, T (&s)[N]) {
-  factor<T> factors[N];
+  split_factor<T> factors[N];
   set_factors(factors, t);
   dot_sum<T> sums[N];
   for_rows<1>(
@@ -227,7 +227,8 @@ template <int N, class T, class Source, class Target>
 
 // One pack of a column.
 template <int Count, int M, class T>
-[[gnu::always_inline]] inline void update(T* a, const pack<T> (&x)[M], const factor<T> (&t)[M]) {
+[[gnu::always_inline]] inline void update(T* a, const pack<T> (&x)[M],
+                                          const split_factor<T> (&t)[M]) {
   combination<T> sum;
   sum.begin(load<Count>(a), x[0], t[0]);
   if constexpr (M == 2) sum.add(x[1], t[1]);
@@ -238,7 +239,7 @@ template <int Count, int M, class T>
 template <int N, int M, class T, class Vector>
 [[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
                                                   columns<M, Vector> x,
-                                                  const factor<T> (&t)[N][M]) {
+                                                  const split_factor<T> (&t)[N][M]) {
   for_rows<1>(
       a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
         pack<T> values[M];

@@ -24,7 +24,7 @@ template <int N, class R, class Target>
 [[gnu::always_inline]] inline void add_real_columns(index rows, columns<N, contiguous<const R>> a,
                                                     const complex<R> (&t)[N], Target y) {
   constexpr int W = width<complex<R>>;
-  factor<complex<R>> factors[N];
+  split_factor<complex<R>> factors[N];
   for (int c = 0; c < N; c++) factors[c] = t[c];
   for_rows<1>(
       a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {

@@ -20,7 +20,7 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
   with_vectors(
       [&](auto x) {
         const auto update = [&]<int N>(index j) __attribute__((always_inline)) {
-          factor<T> t[N][1];
+          split_factor<T> t[N][1];
           for (int c = 0; c < N; c++) t[c][0] = *alpha * conj<Conjugate>(factors.from(j)[c]);
           update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
         };
@@ -41,7 +41,7 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
 template <bool Hermitian, int N, int M, class T, class Matrix, class Vector>
 [[gnu::always_inline]] inline void update_group(bool upper, index n, const Matrix& a, index j,
                                                 columns<M, Vector> x, const T (&t)[N][M]) {
-  factor<T> factors[N][M];
+  split_factor<T> factors[N][M];
   for (int c = 0; c < N; c++)
     for (int v = 0; v < M; v++) factors[c][v] = t[c][v];
   const auto from = [&](index row) {

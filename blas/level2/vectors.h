@@ -8,48 +8,12 @@
 #include <type_traits>
 #include <utility>
 
-#include "blas/level1/lanes.h"
+#include "qvx/pack.h"
+#include "qvx/unroll.h"
 
 namespace qvx::level2 {
 
 using index = std::int64_t;
-
-// body(0), body(1) to body(Count - 1) with constants, so that arrays they index stay in registers.
-template <int Count, class Body>
-[[gnu::always_inline]] inline void unroll(Body&& body) {
-  [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) {
-    (body(std::integral_constant<int, i>{}), ...);
-  }
-  (std::make_integer_sequence<int, Count>{});
-}
-
-template <class T>
-using pack = level1::lanes<std::remove_const_t<T>>;
-
-// Elements of T in a pack.
-template <class T>
-inline constexpr int width = int(level1::width<T>);
-
-// The first `Count` elements of a pack; a load clears the others.
-template <int Count, class T>
-inline pack<T> load(const T* from) {
-  if constexpr (Count == width<T>)
-    return (pack<T>)_mm_loadu_ps(reinterpret_cast<const float*>(from));
-  else if constexpr (Count * sizeof(T) == 8)
-    return pack<T>(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from)));
-  else
-    return pack<T>(_mm_load_ss(from));
-}
-
-template <int Count, class T>
-inline void store(T* to, pack<T> values) {
-  if constexpr (Count == width<T>)
-    _mm_storeu_ps(reinterpret_cast<float*>(to), (__m128)values);
-  else if constexpr (Count * sizeof(T) == 8)
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(to), __m128i(values));
-  else
-    _mm_store_ss(to, __m128(values));
-}
 
 // The units of `Bytes` bytes of the low or the high halves in turn: (a0, b0, a1, b1).
 template <int Bytes, class P>
@@ -84,11 +48,11 @@ struct contiguous {
   contiguous from(index i) const { return {start + i}; }
   template <int Count>
   auto load(index i) const {
-    return level2::load<Count>(start + i);
+    return qvx::load<Count>(start + i);
   }
   template <int Count>
   void store(index i, pack<T> values) const {
-    level2::store<Count>(start + i, values);
+    qvx::store<Count>(start + i, values);
   }
 };
 
@@ -102,7 +66,7 @@ struct strided {
   strided from(index i) const { return {start + i * stride, stride}; }
   template <int Count>
   auto load(index i) const {
-    const auto one = [&](index k) { return level2::load<1>(start + k * stride); };
+    const auto one = [&](index k) { return qvx::load<1>(start + k * stride); };
     if constexpr (Count == 1)
       return one(i);
     else if constexpr (Count == 2)
@@ -112,9 +76,9 @@ struct strided {
   }
   template <int Count>
   void store(index i, pack<T> values) const {
-    level2::store<1>(start + i * stride, values);
+    qvx::store<1>(start + i * stride, values);
     if constexpr (Count > 1 && sizeof(T) == 8)
-      level2::store<1>(start + (i + 1) * stride, interleave_high<8>(values, values));
+      qvx::store<1>(start + (i + 1) * stride, interleave_high<8>(values, values));
     else
       for (int k = 1; k < Count; k++) (*this)[i + k] = values[k];
   }

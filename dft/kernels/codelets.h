@@ -15,12 +15,12 @@ inline constexpr int largest_codelet = 64;
 // Registers hold two single complex numbers; where the length is odd they belong to two transforms,
 // `next` and `next_to` values apart. Elsewhere these have no meaning.
 template <class R>
-using dft_codelet = void(const complex<R>* from, complex<R>* to, vector<R> sign, vector<R> factor,
+using dft_codelet = void(const complex<R>* from, complex<R>* to, pack<R> sign, pack<R> factor,
                          std::int64_t next, std::int64_t next_to);
 
 template <class R>
 constexpr bool does_two(std::int64_t length) {
-  return lanes<R> == 4 && length % 2 == 1;
+  return width<R> == 4 && length % 2 == 1;
 }
 
 // The codelet for a length from 1 to 64.

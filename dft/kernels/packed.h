@@ -3,7 +3,7 @@
 
 #include <pmmintrin.h>
 
-#include "dft/kernels/unroll.h"
+#include "qvx/unroll.h"
 
 namespace qvx {
 

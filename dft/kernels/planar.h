@@ -1,26 +1,14 @@
 // Complex numbers side by side: a register of real parts beside a register of imaginary parts.
 #pragma once
 
-#include <emmintrin.h>
-
-#include "dft/kernels/unroll.h"
-#include "qvx/complex.h"
+#include "qvx/pack.h"
+#include "qvx/unroll.h"
 
 namespace qvx {
 
 template <class R>
-struct vector_type {
-  typedef R type __attribute__((vector_size(16)));
-};
-template <class R>
-using vector = typename vector_type<R>::type;
-
-template <class R>
-inline constexpr int lanes = 16 / int(sizeof(R));
-
-template <class R>
 struct planar {
-  vector<R> re, im;
+  pack<R> re, im;
 
   QVX_INLINE friend planar operator+(planar a, planar b) { return {a.re + b.re, a.im + b.im}; }
   QVX_INLINE friend planar operator-(planar a, planar b) { return {a.re - b.re, a.im - b.im}; }
@@ -35,7 +23,7 @@ struct planar {
 
 template <class R>
 planar<R> broadcast(complex<R> z) {
-  return {vector<R>{} + z.re, vector<R>{} + z.im};
+  return {pack<R>{} + z.re, pack<R>{} + z.im};
 }
 
 // Between memory and registers: as they are, or from and to interleaved complex numbers.
@@ -54,7 +42,7 @@ QVX_INLINE inline void store_planar(char* to, planar<R> z) {
 template <class R>
 QVX_INLINE inline planar<R> load_interleaved(const char* from) {
   const auto* reals = reinterpret_cast<const R*>(from);
-  if constexpr (lanes<R> == 2) {
+  if constexpr (width<R> == 2) {
     const __m128d a = _mm_loadu_pd(reals), b = _mm_loadu_pd(reals + 2);
     return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
   } else {
@@ -65,7 +53,7 @@ QVX_INLINE inline planar<R> load_interleaved(const char* from) {
 template <class R>
 QVX_INLINE inline void store_interleaved(char* to, planar<R> z) {
   auto* reals = reinterpret_cast<R*>(to);
-  if constexpr (lanes<R> == 2) {
+  if constexpr (width<R> == 2) {
     _mm_storeu_pd(reals, _mm_unpacklo_pd(z.re, z.im));
     _mm_storeu_pd(reals + 2, _mm_unpackhi_pd(z.re, z.im));
   } else {
@@ -76,8 +64,8 @@ QVX_INLINE inline void store_interleaved(char* to, planar<R> z) {
 
 // The first numbers of both vectors in turn: real parts with their imaginary parts.
 template <class R>
-QVX_INLINE inline vector<R> alternating(vector<R> a, vector<R> b) {
-  if constexpr (lanes<R> == 2)
+QVX_INLINE inline pack<R> alternating(pack<R> a, pack<R> b) {
+  if constexpr (width<R> == 2)
     return _mm_unpacklo_pd(a, b);
   else
     return _mm_unpacklo_ps(a, b);

@@ -11,7 +11,7 @@
 #include <array>
 
 #include "dft/kernels/roots.h"
-#include "dft/kernels/unroll.h"
+#include "qvx/unroll.h"
 
 namespace qvx {
 

@@ -18,7 +18,7 @@ struct span {
 // one of its parts isn't.
 template <class R>
 std::uint64_t nonzero_bits(const R* x) {
-  const auto nonzero = [&](int k) { return __m128i(load(x + k * pack_size<R>) != 0); };
+  const auto nonzero = [&](int k) { return __m128i(load(x + k * width<R>) != 0); };
   std::uint64_t bits = 0;
   for (int k = 0; k < 16; k += 4) {
     const __m128i bytes = _mm_packs_epi16(_mm_packs_epi32(nonzero(k), nonzero(k + 1)),

@@ -10,7 +10,7 @@ namespace qvx::spblas::csr {
 template <part Part, class T, class I>
 [[gnu::always_inline]] inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t begin,
                                                  std::int64_t end, I limit, const T* x) {
-  constexpr int size = pack_size<T>;
+  constexpr int size = width<T>;
   row_sum<T> sum;
   std::int64_t k = begin;
   const auto add_one = [&](row_sum<T>& sum, std::int64_t k) {
@@ -48,7 +48,7 @@ template <part Part, class T, class I>
 template <part Part, class T, class I>
 void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, bool conjugate,
                     bool unit, T alpha, const T* x, T beta, T* y) {
-  constexpr int size = pack_size<T>;
+  constexpr int size = width<T>;
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
   const T* const x_of_column = x - a.base;
@@ -73,8 +73,8 @@ void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, boo
     }
   for (; r < last; r++) {
     pack<T> ax = total(conjugate, sum(r));
-    if (unit) ax += load_one(x + r);
-    store_one(y + r, updated(load_one(y + r), ax));
+    if (unit) ax += load<1>(x + r);
+    store<1>(y + r, updated(load<1>(y + r), ax));
   }
 }
 

@@ -40,9 +40,9 @@ void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, std
       }
     }
     pack<T> ax = total(rule.own_conjugate, sum);
-    if (rule.unit) ax += load_one(x + own_column);
+    if (rule.unit) ax += load<1>(x + own_column);
     T* const own = y + own_column;
-    store_one(own, load_one(own) + factor<T>(alpha) * ax);
+    store<1>(own, load<1>(own) + factor<T>(alpha) * ax);
   }
 }
 

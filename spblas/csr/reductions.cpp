@@ -11,7 +11,7 @@ namespace {
 // the cache.
 template <class T, class Output>
 void add_outputs(std::int64_t n, std::int64_t count, Output output, T* y) {
-  constexpr std::int64_t stretch = 4096 / sizeof(T), size = pack_size<T>;
+  constexpr std::int64_t stretch = 4096 / sizeof(T), size = width<T>;
   for (std::int64_t from = 0; from < n; from += stretch) {
     const std::int64_t to = std::min(from + stretch, n);
     for (std::int64_t j = 0; j < count; j++) {

@@ -17,7 +17,7 @@ void solve(csr_rows<T, I> a, std::int64_t n, triangle t, T* y) {
     return t.unit ? x : pivot<T>(t.conjugate ? conj(divisor) : divisor).divide(x);
   };
   const auto gather_row = [&](i64 r, i64 begin, i64 end, T divisor) __attribute__((always_inline)) {
-    pack<T> rest = load_one(y + r);
+    pack<T> rest = load<1>(y + r);
     if (begin < end) {
       // The neighbour on the diagonal was solved just now. It comes last, so that the other
       // products needn't wait for it.
@@ -25,13 +25,13 @@ void solve(csr_rows<T, I> a, std::int64_t n, triangle t, T* y) {
       const row_sum<T> others = sum_row<part::all>(a, begin + !t.lower, end - t.lower, I(0),
                                                    static_cast<const T*>(y_of_column));
       rest -= total(t.conjugate, others);
-      rest -= factor<T>(y_of_column[a.columns[last]], t.conjugate) * load_one(a.values + last);
+      rest -= factor<T>(y_of_column[a.columns[last]], t.conjugate) * load<1>(a.values + last);
     }
-    store_one(y + r, divide(rest, divisor));
+    store<1>(y + r, divide(rest, divisor));
   };
   const auto scatter_row = [&](i64 r, i64 begin, i64 end, T divisor)
       __attribute__((always_inline)) {
-    store_one(y + r, divide(load_one(y + r), divisor));
+    store<1>(y + r, divide(load<1>(y + r), divisor));
     csr::scatter_row<part::all>(a, begin, end, I(0), -y[r], t.conjugate, y_of_column);
   };
   if (t.transposed)

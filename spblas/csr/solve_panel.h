@@ -20,21 +20,21 @@ struct panel {
   // The i-th pack of a row from an element on.
   template <bool One>
   pack<T> load(const T* from, int i) const {
-    if constexpr (One) return load_one(from);
-    if constexpr (RowsContiguous) return spblas::load(from + i * pack_size<T>);
+    if constexpr (One) return qvx::load<1>(from);
+    if constexpr (RowsContiguous) return qvx::load(from + i * width<T>);
     const std::int64_t columns[] = {0, ld, 2 * ld, 3 * ld};
-    return gather(from + i * pack_size<T> * ld, columns);
+    return gather(from + i * width<T> * ld, columns);
   }
 
   template <bool One>
   void store(T* to, int i, pack<T> v) const {
     if constexpr (One)
-      store_one(to, v);
+      qvx::store<1>(to, v);
     else if constexpr (RowsContiguous)
-      spblas::store(to + i * pack_size<T>, v);
+      qvx::store(to + i * width<T>, v);
     else
-      for (int j = 0; j < pack_size<T>; j++) {
-        store_one(to + (i * pack_size<T> + j) * ld, v);
+      for (int j = 0; j < width<T>; j++) {
+        qvx::store<1>(to + (i * width<T> + j) * ld, v);
         v = pack<T>(_mm_bsrli_si128(__m128i(v), sizeof(T)));
       }
   }
@@ -44,8 +44,8 @@ struct panel {
 // registers, then with fewer, then without any for single columns.
 template <class T, int Packs = 8, class Part>
 void for_columns(std::int64_t first, std::int64_t last, Part part) {
-  constexpr int width = Packs == 0 ? 1 : Packs * pack_size<T>;
-  for (; first + width <= last; first += width) part(first, std::integral_constant<int, Packs>());
+  constexpr int count = Packs == 0 ? 1 : Packs * width<T>;
+  for (; first + count <= last; first += count) part(first, std::integral_constant<int, Packs>());
   if constexpr (Packs > 0) for_columns<T, Packs / 2>(first, last, part);
 }
 
@@ -126,7 +126,7 @@ void solve_diagonal(csr_rows<T, I> a, std::int64_t n, bool conjugate, T alpha, s
     const std::int64_t diagonal = find_from(I(r + a.base), a, a.begin(r), a.end(r));
     const T d = diagonal < a.end(r) ? a.values[diagonal] : T(0);
     T quotient;
-    store_one(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load_one(&alpha)));
+    qvx::store<1>(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load<1>(&alpha)));
     const factor<T> f(quotient);
     for_columns<T, 1>(first, last, [&](std::int64_t column, auto packs) {
       constexpr bool one = packs == 0;

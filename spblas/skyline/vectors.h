@@ -12,7 +12,7 @@ namespace qvx::spblas::skyline {
 // last values come alone and last: a solve has only just stored what they meet.
 template <int Sums, class T>
 inline void dot(const T* a, std::int64_t count, const T* x, std::int64_t ld, T* sums) {
-  constexpr int size = pack_size<T>, chains = is_complex<T> ? 2 : 4;
+  constexpr int size = width<T>, chains = is_complex<T> ? 2 : 4;
   // Without the unrolling the sums would live in memory.
   row_sum<T> partial[chains][Sums];
   const auto add = [&](std::int64_t k, row_sum<T>* chain) {
@@ -28,7 +28,7 @@ inline void dot(const T* a, std::int64_t count, const T* x, std::int64_t ld, T* 
   for (int s = 0; s < Sums; s++) {
 #pragma GCC unroll 4
     for (int i = 1; i < chains; i++) partial[0][s] += partial[i][s];
-    store_one(sums + s, total(false, partial[0][s]));
+    store<1>(sums + s, total(false, partial[0][s]));
     for (std::int64_t i = k; i < count; i++) sums[s] += a[i] * x[i + s * ld];
   }
 }

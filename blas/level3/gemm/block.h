@@ -33,22 +33,22 @@ struct target {
 
 // All bits set in the lanes from `first` on.
 template <class T>
-vector<T> lanes_from(std::int64_t first) {
+pack<T> lanes_from(std::int64_t first) {
   alignas(16) static constexpr std::int64_t lanes[4] = {0, 0, -1, -1};
   return load(reinterpret_cast<const real_of<T>*>(reinterpret_cast<const char*>(lanes + 2) -
                                                   first * std::int64_t(sizeof(T))));
 }
-QVX_INLINE __m128 choose(__m128 lanes, __m128 x, __m128 y) {
+QVX_INLINE inline __m128 choose(__m128 lanes, __m128 x, __m128 y) {
   return _mm_blendv_ps(y, x, lanes);
 }
-QVX_INLINE __m128d choose(__m128d lanes, __m128d x, __m128d y) {
+QVX_INLINE inline __m128d choose(__m128d lanes, __m128d x, __m128d y) {
   return _mm_blendv_pd(y, x, lanes);
 }
 
 // C += A*B for one tile.
 template <int Vectors, class A, class B, class T>
-QVX_INLINE void add_tile(std::int64_t depth, const A& a, const B& b, const target<T>& to) {
-  using V = vector<T>;
+QVX_INLINE inline void add_tile(std::int64_t depth, const A& a, const B& b, const target<T>& to) {
+  using V = pack<T>;
   constexpr int height = tile<T>::height, columns = B::columns, last = Vectors - 1;
   V sums[is_complex<T> ? 2 * columns : columns][Vectors];
   accumulate(depth, a, b, sums);
@@ -127,7 +127,7 @@ void each_packed_block(const operand<T>& a, std::int64_t depth, T alpha, T* pane
   for (std::int64_t i = 0; i < to.rows; i += most_rows) {
     const target<T> rows = to.rows_from(i, most_rows);
     pack_panels(a.sub(i, 0), rows.rows, depth, alpha, panels, depth * tile<T>::height);
-    use(packed_rows<T>{reinterpret_cast<const vector<T>*>(panels), depth}, rows);
+    use(packed_rows<T>{reinterpret_cast<const pack<T>*>(panels), depth}, rows);
   }
 }
 

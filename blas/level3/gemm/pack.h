@@ -12,33 +12,33 @@ using unit_stride = std::integral_constant<std::ptrdiff_t, 1>;
 
 // A vector of elements `stride` apart.
 template <class Stride>
-QVX_INLINE __m128 gather(const float* x, Stride stride) {
+QVX_INLINE inline __m128 gather(const float* x, Stride stride) {
   if constexpr (std::is_same_v<Stride, unit_stride>)
     return _mm_loadu_ps(x);
   else
     return _mm_setr_ps(x[0], x[stride], x[2 * stride], x[3 * stride]);
 }
 template <class Stride>
-QVX_INLINE __m128d gather(const double* x, Stride stride) {
+QVX_INLINE inline __m128d gather(const double* x, Stride stride) {
   return _mm_loadh_pd(_mm_load_sd(x), x + stride);
 }
-QVX_INLINE __m128d gather(const double* x, unit_stride) {
+QVX_INLINE inline __m128d gather(const double* x, unit_stride) {
   return _mm_loadu_pd(x);
 }
 template <class Stride>
-QVX_INLINE __m128 gather(const cfloat* x, Stride stride) {
+QVX_INLINE inline __m128 gather(const cfloat* x, Stride stride) {
   return _mm_castpd_ps(gather(reinterpret_cast<const double*>(x), stride));
 }
 template <class Stride>
-QVX_INLINE __m128d gather(const cdouble* x, Stride) {
+QVX_INLINE inline __m128d gather(const cdouble* x, Stride) {
   return _mm_loadu_pd(&x->re);
 }
 
 // Calls use(l, vector) for the first `steps` columns of x, of which a vector takes as many rows as
 // it has room for, or fewer: the rest is zero then.
 template <class T, class Row, class Column, class Use>
-QVX_INLINE void each_vector(const T* x, Row row, Column column, std::int64_t rows,
-                            std::int64_t steps, Use&& use) {
+QVX_INLINE inline void each_vector(const T* x, Row row, Column column, std::int64_t rows,
+                                   std::int64_t steps, Use&& use) {
   constexpr int height = tile<T>::height, together = 4;
   std::int64_t l = 0;
   if (rows < height) {
@@ -50,7 +50,7 @@ QVX_INLINE void each_vector(const T* x, Row row, Column column, std::int64_t row
     return;
   }
   for (; l + together <= steps; l += together, x += together * column) {
-    vector<T> four[together];
+    pack<T> four[together];
     if constexpr (std::is_same_v<T, float> && std::is_same_v<Column, unit_stride>) {
       unroll<together>([&](auto u) __attribute__((always_inline)) { four[u] = load(x + u * row); });
       _MM_TRANSPOSE4_PS(four[0], four[1], four[2], four[3]);
@@ -66,7 +66,7 @@ QVX_INLINE void each_vector(const T* x, Row row, Column column, std::int64_t row
 
 // Calls f(row stride, column stride), one of them as a constant where it is 1.
 template <class T, class F>
-QVX_INLINE void with_strides(const matrix_view<T>& x, F&& f) {
+QVX_INLINE inline void with_strides(const matrix_view<T>& x, F&& f) {
   if (x.row == 1)
     f(unit_stride{}, x.column);
   else if (x.column == 1)
@@ -83,24 +83,24 @@ class sign_change {
     if (is_complex<T> && conjugate)
       for (int i = 1; i < int(16 / sizeof(real_of<T>)); i += 2) signs_[i] = -0.0f;
   }
-  QVX_INLINE vector<T> operator()(vector<T> x) const {
+  QVX_INLINE pack<T> operator()(pack<T> x) const {
     if constexpr (std::is_same_v<T, cfloat>) return _mm_xor_ps(x, signs_);
     if constexpr (std::is_same_v<T, cdouble>) return _mm_xor_pd(x, signs_);
     return x;
   }
 
  private:
-  vector<T> signs_{};
+  pack<T> signs_{};
 };
 
 // Multiplies vectors by alpha, after conjugating them where that is wanted.
 template <class T>
 class scaling {
  public:
-  scaling(T alpha, bool conjugate) : signs_(conjugate), re_(repeat(real(alpha))) {
-    if constexpr (is_complex<T>) im_ = repeat(alpha.im);
+  scaling(T alpha, bool conjugate) : signs_(conjugate), re_(repeated<real_of<T>>(real(alpha))) {
+    if constexpr (is_complex<T>) im_ = repeated<real_of<T>>(alpha.im);
   }
-  QVX_INLINE vector<T> operator()(vector<T> x) const {
+  QVX_INLINE pack<T> operator()(pack<T> x) const {
     x = signs_(x);
     if constexpr (std::is_same_v<T, cfloat>)
       return _mm_addsub_ps(re_ * x, im_ * _mm_shuffle_ps(x, x, _MM_SHUFFLE(2, 3, 0, 1)));
@@ -111,7 +111,7 @@ class scaling {
 
  private:
   sign_change<T> signs_;
-  vector<T> re_, im_{};
+  pack<T> re_, im_{};
 };
 
 // `rows` rows of A as panels, `stride` elements from one panel to the next, after each vector has
@@ -128,7 +128,7 @@ void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, 
         auto* to = reinterpret_cast<real_of<T>*>(panels + i / height * stride + l * height);
         each_vector(
             a.at(i, l), row, column, rows - i, std::min(run, depth - l),
-            [&](std::int64_t step, vector<T> x) __attribute__((always_inline)) {
+            [&](std::int64_t step, pack<T> x) __attribute__((always_inline)) {
               store(to + step * (16 / sizeof(*to)), prepare(x));
             });
       }
@@ -137,7 +137,7 @@ void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, 
 
 // One element in a step of a strip.
 template <class T>
-QVX_INLINE void set_strip_element(cell* step, int column, T value) {
+QVX_INLINE inline void set_strip_element(cell* step, int column, T value) {
   if constexpr (is_complex<T>) {
     step[2 * column] = make_cell(value.re);
     step[2 * column + 1] = make_cell(value.im);
@@ -146,10 +146,10 @@ QVX_INLINE void set_strip_element(cell* step, int column, T value) {
   }
 }
 
-QVX_INLINE void store_cells(cell* to, __m128d x) {
+QVX_INLINE inline void store_cells(cell* to, __m128d x) {
   _mm_storeu_pd(to, x);
 }
-QVX_INLINE void store_cells(cell* to, __m128 x) {
+QVX_INLINE inline void store_cells(cell* to, __m128 x) {
   _mm_storeu_pd(to, _mm_castps_pd(_mm_unpacklo_ps(x, x)));
   _mm_storeu_pd(to + 2, _mm_castps_pd(_mm_unpackhi_ps(x, x)));
 }
@@ -163,7 +163,7 @@ void pack_strip(matrix_view<const T> b, std::int64_t depth, std::int64_t columns
     for (int j = 0; j < tile<T>::columns; j += height, strip += 16 / sizeof(real_of<T>))
       each_vector(
           b.at(0, j), row, column, columns - j,
-          depth, [&](std::int64_t l, vector<T> x) __attribute__((always_inline)) {
+          depth, [&](std::int64_t l, pack<T> x) __attribute__((always_inline)) {
             store_cells(strip + l * numbers, signs(x));
           });
   });
@@ -181,11 +181,11 @@ struct vectors_in_place {
 
   static constexpr int together = 1;
   static constexpr bool in_memory = false;
-  QVX_INLINE vector<T> operator()(int v, int) const { return prepare(gather(at[v], row)); }
+  QVX_INLINE pack<T> operator()(int v, int) const { return prepare(gather(at[v], row)); }
   QVX_INLINE void advance(int) {
     unroll<Vectors>([&](auto v) __attribute__((always_inline)) { at[v] += column; });
   }
-  static QVX_INLINE vector<T> in_order(vector<T> sum, bool) { return sum; }
+  QVX_INLINE static pack<T> in_order(pack<T> sum, bool) { return sum; }
 };
 template <class T, class Row, class Prepare>
 struct rows_in_place {
@@ -215,11 +215,11 @@ struct columns_in_place {
     for (int j = 0; j < Columns; j++) at[j] = b.at(0, std::min<std::int64_t>(j, present - 1));
   }
   static constexpr int columns = Columns;
-  QVX_INLINE vector<T> operator()(int q, int l) const {
+  QVX_INLINE pack<T> operator()(int q, int l) const {
     if constexpr (is_complex<T>)
-      return repeat(q % 2 ? at[q / 2][l * row].im : at[q / 2][l * row].re);
+      return repeated<real_of<T>>(q % 2 ? at[q / 2][l * row].im : at[q / 2][l * row].re);
     else
-      return repeat(at[q][l * row]);
+      return repeated<real_of<T>>(at[q][l * row]);
   }
   QVX_INLINE void advance(int steps) {
     unroll<Columns>([&](auto j) __attribute__((always_inline)) { at[j] += steps * row; });

@@ -10,7 +10,7 @@
 
 namespace qvx::gemm {
 
-QVX_INLINE __m128 exchange_middle(__m128 x) {
+QVX_INLINE inline __m128 exchange_middle(__m128 x) {
   return _mm_shuffle_ps(x, x, _MM_SHUFFLE(3, 1, 2, 0));
 }
 
@@ -19,7 +19,7 @@ struct float_panels : packed_rows<float> {
   QVX_INLINE float_panels tile_at(std::int64_t i, std::int64_t repeated) const {
     return {packed_rows::tile_at<Vectors>(i, repeated)};
   }
-  static QVX_INLINE __m128 in_order(__m128 sum, bool full) {
+  QVX_INLINE static __m128 in_order(__m128 sum, bool full) {
     return full ? exchange_middle(sum) : sum;
   }
 };
@@ -28,7 +28,7 @@ using a_panels = std::conditional_t<std::is_same_v<T, float>, float_panels, pack
 
 template <class T>
 a_panels<T> panels_at(const void* a, std::int64_t stride) {
-  const packed_rows<T> panels{static_cast<const vector<T>*>(a), stride / tile<T>::height};
+  const packed_rows<T> panels{static_cast<const pack<T>*>(a), stride / tile<T>::height};
   return a_panels<T>{panels};
 }
 
@@ -144,7 +144,7 @@ std::int32_t copy_a_ext(std::int32_t format, const char* transa, const void*, co
   if (format != panel_format) return 1;
   fill_a_panels(
       operation(transa, a, *lda), *rows, *depth, *panels, *stride,
-      [](vector<T> x) __attribute__((always_inline)) { return x; });
+      [](pack<T> x) __attribute__((always_inline)) { return x; });
   return 0;
 }
 

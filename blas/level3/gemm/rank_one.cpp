@@ -11,32 +11,6 @@ using namespace level2;
 
 namespace {
 
-// Multiplies packs by a number t, after conjugating them where that is wanted:
-// x*t = (x.re*t.re - x.im*t.im, x.im*t.re + x.re*t.im). The signs are in the factors.
-template <class T>
-class multiplier {
- public:
-  multiplier(T t, bool) : t_(level1::broadcast<T>(t)) {}
-  pack<T> operator()(pack<T> x) const { return x * t_; }
-
- private:
-  pack<T> t_;
-};
-
-template <class R>
-class multiplier<complex<R>> {
-  using T = complex<R>;
-
- public:
-  multiplier(T t, bool conjugate)
-      : own_(level1::broadcast<T>(t.re, conjugate ? -t.re : t.re)),
-        other_(level1::broadcast<T>(conjugate ? t.im : -t.im, t.im)) {}
-  pack<T> operator()(pack<T> x) const { return x * own_ + level1::swap_parts(x) * other_; }
-
- private:
-  pack<T> own_, other_;
-};
-
 enum class old_c { ignored, kept, scaled };
 
 // C := [beta*C +] x*(alpha*y)
@@ -44,12 +18,12 @@ template <old_c Old, class T, class Vector>
 void add_rank_one(index m, index n, T alpha, Vector x, bool conjugate_x, strided<const T> y,
                   bool conjugate_y, T beta, T* c, index ldc) {
   const full<T> matrix{c, ldc, n};
-  const multiplier<T> scaled(beta, false);
+  const factor<T> scaled(beta, false);
   for_columns<4>(
       0, n, [&]<int N>(index j) __attribute__((always_inline)) {
         const auto times = [&]<int... i>(std::integer_sequence<int, i...>) {
           return std::array{
-              multiplier<T>(alpha * (conjugate_y ? conj(y[j + i]) : y[j + i]), conjugate_x)...};
+              factor<T>(alpha * (conjugate_y ? conj(y[j + i]) : y[j + i]), conjugate_x)...};
         }
         (std::make_integer_sequence<int, N>{});
         const auto to = group<N>(matrix, j, 0);
@@ -58,9 +32,9 @@ void add_rank_one(index m, index n, T alpha, Vector x, bool conjugate_x, strided
               const pack<T> value = x.template load<Count>(i);
               unroll<N>([&](auto column) __attribute__((always_inline)) {
                 T* at = to.column[column].start + i;
-                pack<T> sum = times[column](value);
+                pack<T> sum = times[column] * value;
                 if constexpr (Old == old_c::kept) sum += load<Count>(at);
-                if constexpr (Old == old_c::scaled) sum += scaled(load<Count>(at));
+                if constexpr (Old == old_c::scaled) sum += scaled * load<Count>(at);
                 store<Count>(at, sum);
               });
             });

@@ -17,16 +17,16 @@ namespace {
 
 constexpr int64_t slice = 128;  // of the depth
 
-QVX_INLINE __m128 low_twice(__m128 x) {
+QVX_INLINE inline __m128 low_twice(__m128 x) {
   return _mm_unpacklo_ps(x, x);
 }
-QVX_INLINE __m128 high_twice(__m128 x) {
+QVX_INLINE inline __m128 high_twice(__m128 x) {
   return _mm_unpackhi_ps(x, x);
 }
-QVX_INLINE __m128d low_twice(__m128d x) {
+QVX_INLINE inline __m128d low_twice(__m128d x) {
   return _mm_unpacklo_pd(x, x);
 }
-QVX_INLINE __m128d high_twice(__m128d x) {
+QVX_INLINE inline __m128d high_twice(__m128d x) {
   return _mm_unpackhi_pd(x, x);
 }
 
@@ -41,8 +41,8 @@ void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) 
       for (int64_t i = 0; i < rows; i += height) {
         R* to = panels + (2 * i * depth) + first * height;
         each_vector(
-            a.at(i, first), row, column, rows - i, std::min(run, depth - first),
-            [&](int64_t l, vector<R> x) __attribute__((always_inline)) {
+            a.at(i, first), row, column, rows - i,
+            std::min(run, depth - first), [&](int64_t l, pack<R> x) __attribute__((always_inline)) {
               store(to + l * height, low_twice(x));
               store(to + (depth + l) * height, high_twice(x));
             });
@@ -64,18 +64,18 @@ class complex_strip {
       : data_(memory) {
     for (int64_t j = round_up(width, height); j < columns; j += height)
       std::fill_n(memory + j / height * panel, depth * height, T(0));
-    const auto pack = [&](const auto& prepare) {
+    const auto pack_strips = [&](const auto& prepare) {
       pack_panels(b.transposed(), std::min<int64_t>(width, columns), depth, memory, panel, prepare);
     };
     if (alpha == T(1))
-      pack(sign_change<T>(b.conjugate));
+      pack_strips(sign_change<T>(b.conjugate));
     else
-      pack(scaling<T>(alpha, b.conjugate));
+      pack_strips(scaling<T>(alpha, b.conjugate));
   }
-  QVX_INLINE vector<R> operator()(int q, int l) const {
+  QVX_INLINE pack<R> operator()(int q, int l) const {
     const T* at = data_ + q / height * panel + l * height + q % height;
     if constexpr (height == 2)
-      return repeat_cell<vector<R>>(*reinterpret_cast<const cell*>(at));
+      return repeat_cell<pack<R>>(*reinterpret_cast<const cell*>(at));
     else
       return load(&at->re);
   }
@@ -110,7 +110,7 @@ void multiply_real_by_complex(const char* transa, const char* transb, const int6
     const int64_t depth = std::min(slice, *k - l);
     for (int64_t i = 0; i < *m; i += most_rows) {
       pack_twice(left.sub(i, l), std::min(most_rows, *m - i), depth, panels);
-      const packed_rows<R> rows{reinterpret_cast<const vector<R>*>(panels), depth};
+      const packed_rows<R> rows{reinterpret_cast<const pack<R>*>(panels), depth};
       const target<R> part = whole.rows_from(2 * i, 2 * most_rows);
       for (int64_t j = 0; j < *n; j += complex_strip<R>::columns)
         add_strip(depth, rows, complex_strip<R>(strip, right.sub(l, j), depth, *n - j, *alpha),

@@ -32,17 +32,17 @@ enum class summation {
   in_pairs,  // apart, but the last m mod 4 rows of floats begin with (p_0 + p_1) + (p_2 + p_3)
 };
 
-QVX_INLINE __m128 fill(const float& x) {
+QVX_INLINE inline __m128 fill(const float& x) {
   return _mm_load1_ps(&x);
 }
-QVX_INLINE __m128d fill(const double& x) {
+QVX_INLINE inline __m128d fill(const double& x) {
   return _mm_loaddup_pd(&x);
 }
 
 // An element of B, or alpha, that multiplies whole vectors.
 template <class T>
 class factor {
-  using V = vector<T>;
+  using V = pack<T>;
 
  public:
   QVX_INLINE explicit factor(const T& x) {
@@ -65,16 +65,16 @@ class factor {
 };
 
 // x, or zero where `bits` are: for a C that doesn't count.
-QVX_INLINE __m128 keep(__m128 x, __m128 bits) {
+QVX_INLINE inline __m128 keep(__m128 x, __m128 bits) {
   return _mm_and_ps(x, bits);
 }
-QVX_INLINE __m128d keep(__m128d x, __m128d bits) {
+QVX_INLINE inline __m128d keep(__m128d x, __m128d bits) {
   return _mm_and_pd(x, bits);
 }
 
 // The first `Count` elements of a vector. No memory behind them is touched.
 template <int Count, class T>
-QVX_INLINE vector<T> load_first(const T* from) {
+QVX_INLINE inline pack<T> load_first(const T* from) {
   constexpr int bytes = Count * sizeof(T);
   const auto* numbers = reinterpret_cast<const real_of<T>*>(from);
   if constexpr (bytes == 16)
@@ -82,13 +82,13 @@ QVX_INLINE vector<T> load_first(const T* from) {
   else if constexpr (bytes == 12)
     return _mm_movelh_ps(load_first<2>(from), _mm_load_ss(numbers + 2));
   else if constexpr (bytes == 8)
-    return vector<T>(_mm_load_sd(reinterpret_cast<const double*>(from)));
+    return pack<T>(_mm_load_sd(reinterpret_cast<const double*>(from)));
   else
     return _mm_load_ss(numbers);
 }
 
 template <int Count, class T>
-QVX_INLINE void store_first(T* to, vector<T> x) {
+QVX_INLINE inline void store_first(T* to, pack<T> x) {
   constexpr int bytes = Count * sizeof(T);
   auto* numbers = reinterpret_cast<real_of<T>*>(to);
   if constexpr (bytes == 16) {
@@ -112,10 +112,10 @@ struct small_column {
 
 // A few columns of C. A's rows are contiguous.
 template <class T, int Rows, summation Order, int Columns>
-QVX_INLINE void add_small_columns(std::int64_t k, const factor<T>& alpha, const T* a,
-                                  std::ptrdiff_t lda, matrix_view<const T> b, vector<T> kept, T* c,
-                                  std::ptrdiff_t ldc) {
-  using V = vector<T>;
+QVX_INLINE inline void add_small_columns(std::int64_t k, const factor<T>& alpha, const T* a,
+                                         std::ptrdiff_t lda, matrix_view<const T> b, pack<T> kept,
+                                         T* c, std::ptrdiff_t ldc) {
+  using V = pack<T>;
   using column = small_column<T, Rows>;
   constexpr int height = column::height, vectors = column::vectors;
   V sums[Columns][vectors];
@@ -169,7 +169,7 @@ QVX_INLINE void add_small_columns(std::int64_t k, const factor<T>& alpha, const 
 // Copies op(A) so that its rows are contiguous.
 template <class T, int Rows>
 void gather_small_columns(std::int64_t k, matrix_view<const T> a, T* to, std::ptrdiff_t ld) {
-  using V = vector<T>;
+  using V = pack<T>;
   using column = small_column<T, Rows>;
   V sign{};
   if constexpr (is_complex<T>)
@@ -204,7 +204,7 @@ void add_small(std::int64_t n, std::int64_t k, T alpha, const matrix_view<const 
   const T* from = gathered ? rows : a.data;
   const std::ptrdiff_t ld = gathered ? most : a.column;
   const factor<T> scale(alpha);
-  const auto kept = vector<T>(_mm_set1_epi32(clear ? 0 : -1));
+  const auto kept = pack<T>(_mm_set1_epi32(clear ? 0 : -1));
   std::int64_t j = 0;
   for (; j + together <= n; j += together)
     add_small_columns<T, Rows, Order, together>(k, scale, from, ld, b.sub(0, j), kept, c.at(0, j),

@@ -14,66 +14,24 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <utility>
 
-#include "qvx/complex.h"
+#include "qvx/pack.h"
+#include "qvx/unroll.h"
 
 namespace qvx::gemm {
-
-#define QVX_INLINE inline __attribute__((always_inline))
-
-// f(0), f(1) to f(N-1) with constants, so that arrays they index stay in registers.
-template <int N, class F>
-QVX_INLINE void unroll(F&& f) {
-  [&]<int... i>(std::integer_sequence<int, i...>) __attribute__((always_inline)) {
-    (f(std::integral_constant<int, i>{}), ...);
-  }
-  (std::make_integer_sequence<int, N>{});
-}
-
-template <class R>
-struct vector_type {
-  using type = __m128;
-};
-template <>
-struct vector_type<double> {
-  using type = __m128d;
-};
-template <class T>
-using vector = typename vector_type<real_of<T>>::type;
-
-QVX_INLINE __m128 repeat(float x) {
-  return _mm_set1_ps(x);
-}
-QVX_INLINE __m128d repeat(double x) {
-  return _mm_set1_pd(x);
-}
 
 // 8 bytes with one number: a double, or a float twice.
 using cell = double;
 
-QVX_INLINE cell make_cell(double x) {
+QVX_INLINE inline cell make_cell(double x) {
   return x;
 }
-QVX_INLINE cell make_cell(float x) {
-  return _mm_cvtsd_f64(_mm_castps_pd(repeat(x)));
+QVX_INLINE inline cell make_cell(float x) {
+  return _mm_cvtsd_f64(_mm_castps_pd(_mm_set1_ps(x)));
 }
 template <class V>
-QVX_INLINE V repeat_cell(const cell& x) {
+QVX_INLINE inline V repeat_cell(const cell& x) {
   return V(_mm_loaddup_pd(&x));
-}
-
-QVX_INLINE __m128 load(const float* from) {
-  return _mm_loadu_ps(from);
-}
-QVX_INLINE __m128d load(const double* from) {
-  return _mm_loadu_pd(from);
-}
-QVX_INLINE void store(float* to, __m128 x) {
-  _mm_storeu_ps(to, x);
-}
-QVX_INLINE void store(double* to, __m128d x) {
-  _mm_storeu_pd(to, x);
 }
 
 // The longest slice of the depth that is packed at once.
@@ -91,7 +49,7 @@ struct tile {
 // this, and the loop is at the limit of both.
 #define ADD_PRODUCT(mul, add) mul " %[x], %[p]\n" add " %[p], %[sum]"
 template <class V>
-QVX_INLINE void add_product(V& sum, V x, V y) {
+QVX_INLINE inline void add_product(V& sum, V x, V y) {
   V product;
   if constexpr (sizeof(V{}[0]) == sizeof(float))
     asm volatile("movaps %[y], %[p]\n" ADD_PRODUCT("mulps", "addps")
@@ -103,7 +61,7 @@ QVX_INLINE void add_product(V& sum, V x, V y) {
                  : [x] "x"(x), [y] "x"(y));
 }
 template <class V>
-QVX_INLINE void add_last_product(V& sum, const V& x, V y) {
+QVX_INLINE inline void add_last_product(V& sum, const V& x, V y) {
   if constexpr (sizeof(V{}[0]) == sizeof(float))
     asm volatile(ADD_PRODUCT("mulps", "addps") : [sum] "+x"(sum), [p] "+x"(y) : [x] "m"(x));
   else
@@ -114,7 +72,7 @@ QVX_INLINE void add_last_product(V& sum, const V& x, V y) {
 // Packed operands: vector v or number q in step l of the next ones.
 template <class T>
 struct packed_rows {
-  const vector<T>* panels;
+  const pack<T>* panels;
   std::ptrdiff_t gap;  // vectors from one panel to the next
 
   static constexpr int most_vectors = 3, together = 8;
@@ -123,24 +81,24 @@ struct packed_rows {
   QVX_INLINE packed_rows tile_at(std::int64_t i, std::int64_t) const {
     return {panels + i / tile<T>::height * gap, gap};
   }
-  QVX_INLINE const vector<T>& operator()(int v, int l) const { return panels[v * gap + l]; }
+  QVX_INLINE const pack<T>& operator()(int v, int l) const { return panels[v * gap + l]; }
   QVX_INLINE void advance(std::int64_t steps) { panels += steps; }
-  static QVX_INLINE vector<T> in_order(vector<T> sum, bool) { return sum; }
+  QVX_INLINE static pack<T> in_order(pack<T> sum, bool) { return sum; }
 };
 template <class T>
 struct packed_columns {
   const cell* strip;
 
   static constexpr int columns = tile<T>::columns;
-  QVX_INLINE vector<T> operator()(int q, int l) const {
-    return repeat_cell<vector<T>>(strip[l * tile<T>::numbers + q]);
+  QVX_INLINE pack<T> operator()(int q, int l) const {
+    return repeat_cell<pack<T>>(strip[l * tile<T>::numbers + q]);
   }
   QVX_INLINE void advance(std::int64_t steps) { strip += steps * tile<T>::numbers; }
 };
 
 // One step of the depth.
 template <class A, class B, class V, int Vectors, int Numbers>
-QVX_INLINE void accumulate_step(const A& a, const B& b, int l, V (&sums)[Numbers][Vectors]) {
+QVX_INLINE inline void accumulate_step(const A& a, const B& b, int l, V (&sums)[Numbers][Vectors]) {
   constexpr int last = Vectors - 1;
   V x[Vectors];
   unroll<last>([&](auto v) __attribute__((always_inline)) {
@@ -160,7 +118,7 @@ QVX_INLINE void accumulate_step(const A& a, const B& b, int l, V (&sums)[Numbers
 
 // sums[q][v] = sum over the depth of a[v] * b[q].
 template <class A, class B, class V, int Vectors, int Numbers>
-QVX_INLINE void accumulate(std::int64_t depth, A a, B b, V (&sums)[Numbers][Vectors]) {
+QVX_INLINE inline void accumulate(std::int64_t depth, A a, B b, V (&sums)[Numbers][Vectors]) {
   unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
     unroll<Vectors>([&](auto v) __attribute__((always_inline)) { sums[q][v] = V{}; });
   });
@@ -172,14 +130,14 @@ QVX_INLINE void accumulate(std::int64_t depth, A a, B b, V (&sums)[Numbers][Vect
     for (; depth > 0; depth--, a.advance(1), b.advance(1)) accumulate_step(a, b, 0, sums);
 }
 template <class T, int Vectors, int Numbers>
-QVX_INLINE void accumulate(std::int64_t depth, const vector<T>* panels, std::ptrdiff_t gap,
-                           const cell* strip, vector<T> (&sums)[Numbers][Vectors]) {
+QVX_INLINE inline void accumulate(std::int64_t depth, const pack<T>* panels, std::ptrdiff_t gap,
+                                  const cell* strip, pack<T> (&sums)[Numbers][Vectors]) {
   accumulate(depth, packed_rows<T>{panels, gap}, packed_columns<T>{strip}, sums);
 }
 
 // Rows of column j: complex ones from (re*b.re, im*b.re) and (re*b.im, im*b.im).
 template <class T, int Vectors, int Numbers>
-QVX_INLINE vector<T> column_sum(const vector<T> (&sums)[Numbers][Vectors], int j, int v) {
+QVX_INLINE inline pack<T> column_sum(const pack<T> (&sums)[Numbers][Vectors], int j, int v) {
   if constexpr (std::is_same_v<T, cfloat>) {
     const __m128 other = sums[2 * j + 1][v];
     return _mm_addsub_ps(sums[2 * j][v], _mm_shuffle_ps(other, other, _MM_SHUFFLE(2, 3, 0, 1)));

@@ -19,7 +19,7 @@ void rank_k_of_order_4(const char* uplo, const char* trans, i64 n, i64 k, R alph
                        i64 lda, R beta, R* c, i64 ldc) {
   if (n != 4 || k < 1 || alpha == 0)
     return rank_k<false>(uplo, trans, n, k, alpha, a, lda, beta, c, ldc);
-  using V = gemm::vector<R>;
+  using V = pack<R>;
   constexpr i64 lanes = sizeof(V) / sizeof(R);
   const auto x = factor<false>(trans, a, lda);
 

@@ -14,7 +14,7 @@ enum class task { solve, multiply };
 // real part in all lanes, its imaginary part with changing signs.
 template <class T>
 struct factor {
-  vector<T> parts[is_complex<T> ? 2 : 1];
+  pack<T> parts[is_complex<T> ? 2 : 1];
 
   factor() = default;
   explicit factor(T x) {
@@ -28,7 +28,7 @@ struct factor {
       parts[0] = _mm_set1_pd(x.re), parts[1] = _mm_setr_pd(-x.im, x.im);
   }
 
-  QVX_INLINE friend vector<T> operator*(const factor& a, vector<T> x) {
+  QVX_INLINE friend pack<T> operator*(const factor& a, pack<T> x) {
     if constexpr (std::is_same_v<T, cfloat>)
       return a.parts[0] * x + a.parts[1] * _mm_shuffle_ps(x, x, _MM_SHUFFLE(2, 3, 0, 1));
     else if constexpr (std::is_same_v<T, cdouble>)
@@ -71,7 +71,7 @@ bool is_accurate(T reciprocal) {
 
 // Answers whether the triangle can be used: for a solve all reciprocals have to be accurate.
 template <task Task, int Rows, class T>
-QVX_INLINE bool pack_corner(const matrix_view<const T>& a, bool unit, factor<T>* factors) {
+QVX_INLINE inline bool pack_corner(const matrix_view<const T>& a, bool unit, factor<T>* factors) {
   bool accurate = true;
   unroll<Rows>([&](auto i) __attribute__((always_inline)) {
     unroll<i>([&](auto l) __attribute__((always_inline)) {
@@ -90,29 +90,29 @@ QVX_INLINE bool pack_corner(const matrix_view<const T>& a, bool unit, factor<T>*
 // Solves or multiplies a few rows of B in place. `add_earlier` adds to x what earlier rows have in
 // them; `panels` keeps what later rows will take their share of.
 template <task Task, int Rows, int Panels, class T, class AddEarlier>
-QVX_INLINE void apply_corner(const factor<T>* a, bool unit, const matrix_view<T>& b,
-                             vector<T>* panels, i64 gap, AddEarlier&& add_earlier) {
-  vector<T> x[Rows][Panels] = {};
+QVX_INLINE inline void apply_corner(const factor<T>* a, bool unit, const matrix_view<T>& b,
+                                    pack<T>* panels, i64 gap, AddEarlier&& add_earlier) {
+  pack<T> x[Rows][Panels] = {};
   if constexpr (Task == task::multiply)
     read_rows<Rows, Panels>(
-        b, [&](int i, int v, vector<T> row)
+        b, [&](int i, int v, pack<T> row)
                __attribute__((always_inline)) { panels[v * gap + i] = row; });
   add_earlier(x);
   if constexpr (Task == task::solve)
     read_rows<Rows, Panels>(
-        b, [&](int i, int v, vector<T> row)
+        b, [&](int i, int v, pack<T> row)
                __attribute__((always_inline)) { x[i][v] = row - x[i][v]; });
   unroll<Rows>([&](auto l) __attribute__((always_inline)) {
     unroll<Panels>([&](auto v) __attribute__((always_inline)) {
-      vector<T> row = Task == task::solve ? x[l][v] : panels[v * gap + l];
-      const vector<T> scaled = unit ? row : a[factor_index(l, l)] * row;
+      pack<T> row = Task == task::solve ? x[l][v] : panels[v * gap + l];
+      const pack<T> scaled = unit ? row : a[factor_index(l, l)] * row;
       if constexpr (Task == task::solve)
         panels[v * gap + l] = row = x[l][v] = scaled;
       else
         x[l][v] += scaled;
       unroll<Rows - 1 - l>([&](auto below) __attribute__((always_inline)) {
         constexpr int i = l + 1 + below;
-        const vector<T> share = a[factor_index(i, l)] * row;
+        const pack<T> share = a[factor_index(i, l)] * row;
         x[i][v] = Task == task::solve ? x[i][v] - share : x[i][v] + share;
       });
     });
@@ -131,7 +131,7 @@ class complete_tile {
         rows_(std::min<i64>(rows, Rows)),
         columns_(std::min<i64>(columns, Panels * lanes<T>)) {
     if (!partial()) return;
-    std::fill_n(copy_, Rows * Panels, vector<T>{});
+    std::fill_n(copy_, Rows * Panels, pack<T>{});
     copy_rows<way::in>(b_, rows_, columns_, copy_, Panels);
   }
   complete_tile(const complete_tile&) = delete;
@@ -149,7 +149,7 @@ class complete_tile {
 
   matrix_view<T> b_;
   i64 rows_, columns_;
-  vector<T> copy_[Rows * Panels];
+  pack<T> copy_[Rows * Panels];
 };
 
 // For diagonals so small or large that their reciprocals aren't accurate, and for zeros there.
@@ -171,7 +171,7 @@ void apply_narrow(const matrix_view<const T>& a, bool unit, const matrix_view<T>
   if (!pack_corner<Task, Rows>(a, unit, factors)) return solve_dividing(a, Rows, b, n);
   for (i64 j = 0; j < n; j += lanes<T>) {
     complete_tile<Rows, 1, T> rows(b.at(0, j), b.row, b.column, Rows, n - j);
-    vector<T> panel[Rows];
+    pack<T> panel[Rows];
     apply_corner<Task, Rows, 1>(factors, unit, rows.view(), panel, 0, [](auto&) {});
   }
 }

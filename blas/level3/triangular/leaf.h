@@ -27,7 +27,8 @@ struct packed_triangle {
 };
 
 template <task Task, class T>
-bool pack(const matrix_view<const T>& a, i64 order, bool unit, packed_triangle<T>& packed) {
+bool pack_triangle(const matrix_view<const T>& a, i64 order, bool unit,
+                   packed_triangle<T>& packed) {
   constexpr int group = packed_triangle<T>::group;
   packed.unit = unit;
   bool accurate = true;
@@ -48,11 +49,11 @@ bool pack(const matrix_view<const T>& a, i64 order, bool unit, packed_triangle<T
 template <task Task, int Panels, class T>
 void apply_panels(const packed_triangle<T>& a, i64 order, const matrix_view<T>& b, i64 n) {
   constexpr int group = packed_triangle<T>::group, gap = leaf_order<T>;
-  vector<T> panels[Panels * gap];
+  pack<T> panels[Panels * gap];
   for (i64 row = 0; row < order; row += group) {
     complete_tile<group, Panels, T> rows(b.at(row, 0), b.row, b.column, order - row, n);
     const auto add_earlier = [&](auto& x) __attribute__((always_inline)) {
-      vector<T> sums[gemm::tile<T>::numbers][Panels];
+      pack<T> sums[gemm::tile<T>::numbers][Panels];
       gemm::accumulate<T>(row, panels, gap, a.strip(row), sums);
       unroll<group>([&](auto i) __attribute__((always_inline)) {
         unroll<Panels>([&](auto v) __attribute__((always_inline)) {
@@ -84,7 +85,7 @@ void apply_leaf(const matrix_view<const T>& stored, bool upper, i64 order, bool 
 #undef NARROW
   }
   packed_triangle<T> packed;
-  if (!pack<Task>(a, order, unit, packed)) return solve_dividing(a, order, b, n);
+  if (!pack_triangle<Task>(a, order, unit, packed)) return solve_dividing(a, order, b, n);
   constexpr int width = lanes<T>, together = gemm::tile<T>::vectors;
   i64 j = 0;
   for (; n - j > (together - 1) * width; j += together * width)

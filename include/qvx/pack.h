@@ -1,0 +1,97 @@
+// Packs: sixteen bytes of neighbouring elements in one register, that is 4 floats, 2 doubles, 2
+// single complex values or one double complex value.
+#pragma once
+
+#include <smmintrin.h>
+
+#include <type_traits>
+
+#include "qvx/complex.h"
+
+namespace qvx {
+
+template <class T>
+struct pack_type {
+  typedef real_of<T> type __attribute__((vector_size(16)));
+};
+template <class T>
+using pack = typename pack_type<std::remove_const_t<T>>::type;
+
+// Elements of T in a pack.
+template <class T>
+inline constexpr int width = 16 / sizeof(T);
+
+// The first `Count` elements of a pack; a load clears the others.
+template <int Count, class T>
+inline pack<T> load(const T* from) {
+  if constexpr (Count == width<T>)
+    return (pack<T>)_mm_loadu_ps(reinterpret_cast<const float*>(from));
+  else if constexpr (Count * sizeof(T) == 8)
+    return pack<T>(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from)));
+  else
+    return pack<T>(_mm_load_ss(reinterpret_cast<const float*>(from)));
+}
+
+template <int Count, class T>
+inline void store(T* to, pack<T> v) {
+  if constexpr (Count == width<T>)
+    _mm_storeu_ps(reinterpret_cast<float*>(to), (__m128)v);
+  else if constexpr (Count * sizeof(T) == 8)
+    _mm_storel_epi64(reinterpret_cast<__m128i*>(to), __m128i(v));
+  else
+    _mm_store_ss(reinterpret_cast<float*>(to), __m128(v));
+}
+
+template <class T>
+inline pack<T> load(const T* from) {
+  return load<width<T>>(from);
+}
+template <class T>
+inline void store(T* to, pack<T> v) {
+  store<width<T>>(to, v);
+}
+
+// A number in all places of a pack, or a pair (real, imaginary) in all its complex elements.
+template <class T>
+inline pack<T> repeated(real_of<T> a) {
+  return a - pack<T>{};
+}
+template <class T>
+inline pack<T> repeated(real_of<T> re, real_of<T> im) {
+  if constexpr (sizeof(real_of<T>) == 8)
+    return pack<T>{re, im};
+  else
+    return pack<T>{re, im, re, im};
+}
+
+// (re, im) becomes (im, re).
+inline __m128 exchanged(__m128 v) {
+  return _mm_shuffle_ps(v, v, _MM_SHUFFLE(2, 3, 0, 1));
+}
+inline __m128d exchanged(__m128d v) {
+  return _mm_shuffle_pd(v, v, 1);
+}
+
+// A scalar that packs are multiplied by. The complex product is
+//   v * f = v * (f.re, f.re) + exchanged(v) * (-f.im, f.im),
+// and that of conj(v) costs no more, with (f.re, -f.re) and (f.im, f.im).
+template <class T>
+struct factor {
+  pack<T> straight;
+
+  explicit factor(T f, bool = false) : straight(repeated<T>(f)) {}
+  pack<T> operator*(pack<T> v) const { return v * straight; }
+  T operator*(T v) const { return v * straight[0]; }
+};
+
+template <class R>
+struct factor<complex<R>> {
+  pack<R> straight, crossed;
+
+  explicit factor(complex<R> f, bool conjugate = false)
+      : straight(repeated<complex<R>>(f.re, conjugate ? -f.re : f.re)),
+        crossed(repeated<complex<R>>(conjugate ? f.im : -f.im, f.im)) {}
+  pack<R> operator*(pack<R> v) const { return v * straight + exchanged(v) * crossed; }
+};
+
+}  // namespace qvx
