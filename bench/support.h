@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdint>
-#include <stdexcept>
 #include <string>
 #include <vector>
 
@@ -17,12 +16,7 @@
 
 namespace qvx::bench {
 
-template <class Signature>
-Signature* entry(const std::string& name) {
-  void* found = core::find_entry(name.c_str());
-  if (!found) throw std::runtime_error("the library has no " + name);
-  return reinterpret_cast<Signature*>(found);
-}
+using core::entry;
 
 template <class Work>
 double seconds(Work&& work) {
@@ -72,11 +66,13 @@ template <class Kernel>
 void run(benchmark::State& state, const char* unit, double amount, double (*limit)(),
          Kernel&& kernel) {
   double most = limit();
-  for (auto _ : state) kernel();
+  const double time = seconds([&] {
+    for (auto _ : state) kernel();
+  });
   most = std::max(most, limit());
-  const double done = amount * double(state.iterations());
-  state.counters[unit] = benchmark::Counter(done, benchmark::Counter::kIsRate);
-  state.counters["share"] = benchmark::Counter(done / most, benchmark::Counter::kIsRate);
+  const double speed = amount * double(state.iterations()) / time;
+  state.counters[unit] = speed;
+  state.counters["share"] = speed / most;
 }
 
 template <class T, class Kernel>

@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <stdexcept>
 #include <string>
 
 #include "qvx/core.h"
@@ -11,6 +12,14 @@ namespace qvx::core {
 
 // The routine that the kernel library exports under a name, or null.
 QVX_CORE_API void* find_entry(const char* name);
+
+// The same with its type: entry<void(const std::int64_t*, ...)>("qvx_...").
+template <class Signature>
+Signature* entry(const std::string& name) {
+  void* found = find_entry(name.c_str());
+  if (!found) throw std::runtime_error("the library has no " + name);
+  return reinterpret_cast<Signature*>(found);
+}
 
 // What the core tells the kernels about the processor. Tests may change it.
 struct processor_settings {

@@ -20,7 +20,7 @@ QVX_CORE_API std::int32_t create_transform(dft_descriptor** handle, std::int32_t
 
 template <class Signature>
 Signature* dft_entry(const std::string& name) {
-  return reinterpret_cast<Signature*>(find_entry(("qvx_dft_tq9_" + name).c_str()));
+  return entry<Signature>("qvx_dft_tq9_" + name);
 }
 
 }  // namespace qvx::core

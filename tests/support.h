@@ -17,13 +17,7 @@
 
 namespace qvx::test {
 
-// The entry of a name, called as the core calls it: entry<void(const i64*, ...)>("qvx_...").
-template <class Signature>
-Signature* entry(const std::string& name) {
-  void* found = core::find_entry(name.c_str());
-  if (!found) throw std::runtime_error("the library has no " + name);
-  return reinterpret_cast<Signature*>(found);
-}
+using core::entry;
 
 // The letter of an element type in the names.
 template <class T>
