@@ -23,68 +23,52 @@ values<R> interleaved_values(void* data) {
   return {static_cast<R*>(data), static_cast<R*>(data) + 1};
 }
 
-// The engine takes lines as they are; other routines want each line for itself.
+// Our own routines have their way with many lines; others want each line for itself.
 template <class R>
 std::int32_t transform_lines(dft_line_routine* routine, dft_descriptor* node,
                              const fft_lines<R>& from, const fft_lines<R>& to, std::int64_t count,
                              void* work) {
   if (routine == &complex_line<R, true>)
-    engine_lines<R, true>(node, from, to, count, work);
+    complex_lines<R, true>(node, from, to, count, work);
   else if (routine == &complex_line<R, false>)
-    engine_lines<R, false>(node, from, to, count, work);
+    complex_lines<R, false>(node, from, to, count, work);
   else
     return transform_lines(routine, node, from, node->length, to, node->length, count, work);
   return success;
 }
 
-// All lines along axis k of the first `end` axes.
+// All lines along axis k.
 template <class R>
-std::int32_t pass(const axes& a, int k, int end, const loop& batch, dft_line_routine* routine,
-                  values<R> from, values<R> to, void* work) {
+std::int32_t pass(const axes& a, int k, dft_line_routine* routine, values<R> from, values<R> to,
+                  void* work) {
   const axis& line = a[k];
-  return along(a, k, end, batch, [&](std::int64_t in, std::int64_t out, const loop& lines) {
+  return along(a, k, [&](std::int64_t in, std::int64_t out, const loop& lines) {
     return transform_lines<R>(routine, line.node, {from.re + in, from.im + in, line.in, lines.in},
                               {to.re + out, to.im + out, line.out, lines.out}, lines.count, work);
   });
 }
 
-// The passes that follow the first one stay inside the destination.
+// The lines of one plane along `line`, with their neighbours along `next`.
 template <class R>
-struct inner_passes {
-  axes a;
-  loop batch;
-  values<R> data;
-  void* work;
-
-  inner_passes(const axes& all, const loop& all_batch, values<R> destination, void* work_area)
-      : a(all.in_destination()),
-        batch{all_batch.count, all_batch.out, all_batch.out},
-        data(destination),
-        work(work_area) {}
-
-  std::int32_t operator()(int k, int end, std::int64_t offset, dft_line_routine* routine) const {
-    if (a[k].length == 1) return success;
-    return pass(a, k, end, batch, routine, data + offset, data + offset, work);
-  }
-};
-
-// Calls body(in, out) for every plane of the first two dimensions.
-template <class Body>
-std::int32_t each_plane(const axes& a, const Body& body) {
-  nest others;
-  for (int k = 2; k < a.rank; k++) others.add({a[k].length, a[k].in, a[k].out});
-  return others.each(body);
+std::int32_t plane_pass(const axis& line, const axis& next, dft_line_routine* routine,
+                        values<R> from, values<R> to, void* work) {
+  return transform_lines<R>(routine, line.node, {from.re, from.im, line.in, next.in},
+                            {to.re, to.im, line.out, next.out}, next.length, work);
 }
 
-// Rows and columns plane by plane, while each is in the cache, and then the further dimensions.
-// rows(in, out) transforms the rows of one plane, columns(k, end, out) what follows.
-template <class Rows, class Columns>
-std::int32_t by_planes(const axes& a, const Rows& rows, const Columns& columns) {
+// Plane by plane the rows, which go to the destination, and the columns, while the plane is in the
+// cache; then the further dimensions. rows(in, out) transforms the rows of one plane.
+template <class R, class Rows>
+std::int32_t by_planes(const axes& a, bool forward, const Rows& rows, values<R> to, void* work) {
+  const axes inside = a.in_destination();
+  const auto routine = [&](int k) { return a[k].node->*fields<R>::complex_line[forward]; };
   auto status = each_plane(a, [&](std::int64_t in, std::int64_t out) {
     const auto failed = rows(in, out);
-    return failed || a.rank < 2 ? failed : columns(1, 2, out);
+    if (failed || a[1].length == 1) return failed;
+    return plane_pass(inside[1], inside[0], routine(1), to + out, to + out, work);
   });
-  for (int k = 2; k < a.rank && !status; k++) status = columns(k, a.rank, 0);
+  for (int k = 2; k < a.rank() && !status; k++)
+    if (a[k].length > 1) status = pass(inside, k, routine(k), to, to, work);
   return status;
 }
 
@@ -92,50 +76,47 @@ std::int32_t by_planes(const axes& a, const Rows& rows, const Columns& columns) 
 inline axes complex_axes(dft_descriptor* d, std::int64_t unit, bool in_place) {
   axes a;
   for (dft_descriptor* node = d; node; node = node->next_node)
-    a[a.rank++] = {node->length, unit * node->input_stride,
-                   unit * (in_place ? node->input_stride : node->output_stride), node};
+    a.add({node->length, unit * node->input_stride,
+           unit * (in_place ? node->input_stride : node->output_stride), node});
   return a;
 }
 
-// One transform, or a batch of them whose points lie side by side.
+// A batch whose points lie side by side goes through each dimension as a whole.
 template <class R>
-std::int32_t transform_complex(const axes& a, const loop& batch, bool forward, values<R> from,
-                               values<R> to, void* work) {
-  const auto routine = [&](int k) { return a[k].node->*fields<R>::complex_line[forward]; };
-  const inner_passes<R> inner(a, batch, to, work);
-  return by_planes(
-      a,
-      [&](std::int64_t in, std::int64_t out) {
-        return pass(a, 0, std::min(a.rank, 2), batch, routine(0), from + in, to + out, work);
-      },
-      [&](int k, int end, std::int64_t out) { return inner(k, end, out, routine(k)); });
-}
-
-// Batches are one more dimension: the innermost when their points lie side by side.
-template <class Transform>
-std::int32_t each_transform(const axes& a, const loop& batch, const Transform& transform) {
-  if (a.rank == 1 || std::abs(batch.out) < std::abs(a[0].out)) return transform(0, 0, batch);
-  for (std::int64_t t = 0; t < batch.count; t++)
-    if (const auto status = transform(t * batch.in, t * batch.out, single)) return status;
-  return success;
+std::int32_t transform_side_by_side(const axes& a, const loop& batch, bool forward, values<R> from,
+                                    values<R> to, void* work) {
+  axes all;
+  all.add({batch.count, batch.in, batch.out, nullptr});
+  for (int k = 0; k < a.rank(); k++) all.add(a[k]);
+  const axes inside = all.in_destination();
+  std::int32_t status = success;
+  for (int k = 1; k < all.rank() && !status; k++)
+    status = pass(k == 1 ? all : inside, k, all[k].node->*fields<R>::complex_line[forward],
+                  k == 1 ? from : to, to, work);
+  return status;
 }
 
 template <class R>
-std::int32_t transform_complex_batch(dft_descriptor* d, bool forward, bool in_place,
-                                     std::int64_t count, values<R> from, values<R> to, void* work) {
+std::int32_t transform_complex(dft_descriptor* d, bool forward, bool in_place, std::int64_t count,
+                               values<R> from, values<R> to, void* work) {
   const std::int64_t unit = d->complex_storage == split ? 1 : 2;
   const loop batch = batch_of(d, count, unit * d->input_distance,
                               unit * (in_place ? d->input_distance : d->output_distance));
-  if (d->committed_rank == 1)
-    return transform_lines<R>(
-        d->*fields<R>::complex_line[forward], d,
-        {from.re, from.im, unit * d->input_stride, batch.in},
-        {to.re, to.im, unit * (in_place ? d->input_stride : d->output_stride), batch.out}, count,
-        work);
+  const auto routine = d->*fields<R>::complex_line[forward];
   const axes a = complex_axes(d, unit, in_place);
-  return each_transform(a, batch, [&](std::int64_t in, std::int64_t out, const loop& inside) {
-    return transform_complex(a, inside, forward, from + in, to + out, work);
-  });
+  if (a.rank() == 1)
+    return transform_lines<R>(routine, d, {from.re, from.im, a[0].in, batch.in},
+                              {to.re, to.im, a[0].out, batch.out}, count, work);
+  if (count > 1 && std::abs(batch.out) < std::abs(a[0].out))
+    return transform_side_by_side(a, batch, forward, from, to, work);
+  for (std::int64_t t = 0; t < count; t++) {
+    const values<R> x = from + t * batch.in, y = to + t * batch.out;
+    const auto rows = [&](std::int64_t in, std::int64_t out) {
+      return plane_pass(a[0], a[1], routine, x + in, y + out, work);
+    };
+    if (const auto status = by_planes(a, forward, rows, y, work)) return status;
+  }
+  return success;
 }
 
 }  // namespace qvx::dft

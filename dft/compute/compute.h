@@ -1,19 +1,20 @@
-// What a commit puts into compute_forward and compute_backward.
+// How a committed transform runs is settled at its commit.
 #pragma once
 
-#include "qvx/dft_descriptor.h"
+#include "dft/descriptor/descriptor.h"
 
 namespace qvx::dft {
 
-template <class R, bool Forward>
-std::int32_t compute_complex(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4);
-template <class R, bool Forward>
-std::int32_t compute_real(dft_descriptor* d, void* a1, void* a2, void*, void*);
+// Fills compute_forward and compute_backward.
+template <class R>
+void choose_complex_routines(dft_descriptor* root);
+template <class R>
+void choose_real_routines(dft_descriptor* root);
 
-// The same for one line of neighbouring values on one thread: straight to the node's routine.
-template <class R, bool Forward>
-std::int32_t compute_complex_line(dft_descriptor* d, void* a1, void* a2, void*, void*);
-template <class R, bool Forward>
-std::int32_t compute_real_line(dft_descriptor* d, void* a1, void* a2, void*, void*);
+// One line of neighbouring values on one thread, in one or two arrays.
+inline bool is_line(const dft_descriptor* root) {
+  return root->flags & direct && root->committed_howmany.count == 1 &&
+         root->complex_storage != split;
+}
 
 }  // namespace qvx::dft

@@ -1,5 +1,6 @@
 #include "dft/compute/complex.h"
 #include "dft/compute/compute.h"
+#include "dft/compute/scratch.h"
 #include "qvx/dft_core.h"
 
 namespace qvx::dft {
@@ -9,7 +10,7 @@ namespace {
 template <class R, bool Forward>
 std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, void* work) {
   constexpr bool z = sizeof(R) == 8;
-  if (d->placement == in_place)
+  if (is_in_place(d))
     return (Forward ? z ? qvx_dft_compute_forward_z_par : qvx_dft_compute_forward_c_par
             : z     ? qvx_dft_compute_backward_z_par
                     : qvx_dft_compute_backward_c_par)(&d, input, work);
@@ -18,14 +19,12 @@ std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, v
                   : qvx_dft_compute_backward_c_out_par)(&d, input, output, work);
 }
 
-}  // namespace
-
 // Arrays: data; input, output; or the pairs of these with split storage.
 template <class R, bool Forward>
-std::int32_t compute_complex(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) {
+std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) {
   const scratch<char> work(std::int64_t(d->max_work_bytes));
   if (!work) return no_memory;
-  const bool same = d->placement == in_place, parts = d->complex_storage == split;
+  const bool same = is_in_place(d), parts = d->complex_storage == split;
   const auto array = [&](void* first, void* second, std::int64_t offset) {
     return parts ? values<R>{static_cast<R*>(first), static_cast<R*>(second)} + offset
                  : interleaved_values<R>(first) + 2 * offset;
@@ -39,28 +38,51 @@ std::int32_t compute_complex(dft_descriptor* d, void* a1, void* a2, void* a3, vo
     const values<R> x = input + in, y = output + out;
     return d->threads > 1 && !parts
                ? compute_in_parallel<R, Forward>(d, x.re, y.re, work.get())
-               : transform_complex_batch(d, Forward, same, d->number_of_transforms, x, y,
-                                         work.get());
+               : transform_complex(d, Forward, same, d->number_of_transforms, x, y, work.get());
   });
 }
 
+// One line of neighbouring values.
+template <class R>
+struct line {
+  complex<R>*input, *output;
+
+  line(const dft_descriptor* d, void* a1, void* a2)
+      : input(static_cast<complex<R>*>(a1) + d->input_offset),
+        output(is_in_place(d) ? input : static_cast<complex<R>*>(a2) + d->output_offset) {}
+};
+
 template <class R, bool Forward>
-std::int32_t compute_complex_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
-  const scratch<char> work(std::int64_t(d->line_work_bytes));
+std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const scratch<char> work(fft_dft_spec_line_size(complex_spec<R>(d)));
   if (!work) return no_memory;
-  auto* const input = static_cast<complex<R>*>(a1) + d->input_offset;
-  auto* const output =
-      d->placement == in_place ? input : static_cast<complex<R>*>(a2) + d->output_offset;
-  return complex_line<R, Forward>(input, output, d, work.get());
+  const line<R> x(d, a1, a2);
+  return complex_line<R, Forward>(x.input, x.output, d, work.get());
 }
 
-#define COMPUTE(...)                                                                               \
-  template std::int32_t compute_complex<__VA_ARGS__>(dft_descriptor*, void*, void*, void*, void*); \
-  template std::int32_t compute_complex_line<__VA_ARGS__>(dft_descriptor*, void*, void*, void*,    \
-                                                          void*);
-COMPUTE(double, true)
-COMPUTE(double, false)
-COMPUTE(float, true)
-COMPUTE(float, false)
+template <class R, bool Forward>
+std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const line<R> x(d, a1, a2);
+  short_dft<R>::complex[std::size_t(d->length)](&x.input->re, 2, 0, &x.output->re, 2, 0, 1, Forward,
+                                                d->*fields<R>::scale[Forward]);
+  return success;
+}
+
+template <class R, bool Forward>
+dft_compute_routine* routine_for(const dft_descriptor* root) {
+  if (!is_line(root)) return &compute<R, Forward>;
+  return root->length <= longest_short ? &compute_short_line<R, Forward>
+                                       : &compute_line<R, Forward>;
+}
+
+}  // namespace
+
+template <class R>
+void choose_complex_routines(dft_descriptor* root) {
+  root->compute_forward = routine_for<R, true>(root);
+  root->compute_backward = routine_for<R, false>(root);
+}
+template void choose_complex_routines<float>(dft_descriptor*);
+template void choose_complex_routines<double>(dft_descriptor*);
 
 }  // namespace qvx::dft

@@ -19,42 +19,41 @@ template <class R, bool Forward>
 std::int32_t transform_out(dft_descriptor* d, void* input, void* output, std::int64_t count,
                            void* work) {
   if (d->complex_storage == split && d->committed_rank != 1) return unsupported;
-  return transform_complex_batch(d, Forward, false, count, values_of<R>(d, input),
-                                 values_of<R>(d, output), work);
+  return transform_complex(d, Forward, false, count, values_of<R>(d, input),
+                           values_of<R>(d, output), work);
 }
 
 template <class R, bool Forward>
 std::int32_t transform(dft_descriptor* d, void* data, std::int64_t count, void* work) {
   if (d->complex_storage == split && d->committed_rank != 1) return unsupported;
   const auto x = values_of<R>(d, data);
-  return transform_complex_batch(d, Forward, true, count, x, x, work);
+  return transform_complex(d, Forward, true, count, x, x, work);
 }
 
 // Rows and columns of one plane, with a routine for each.
 template <class R>
 std::int32_t transform_plane(const axes& a, dft_line_routine* first, dft_line_routine* second,
                              values<R> from, values<R> to, void* work) {
-  if (const auto status = pass(a, 0, 2, single, first, from, to, work)) return status;
-  return inner_passes<R>(a, single, to, work)(1, 2, 0, second);
+  const auto status = plane_pass(a[0], a[1], first, from, to, work);
+  if (status || a[1].node->length == 1) return status;
+  const axes inside = a.in_destination();
+  return plane_pass(inside[1], inside[0], second, to, to, work);
 }
 
 template <class R>
 std::int32_t transform_2d(void* data, integer stride_1, integer stride_2, dft_line_routine* first,
                           dft_line_routine* second, dft_descriptor* root, void* work) {
   axes a;
-  a.rank = 2;
-  a[0] = {root->length, 2 * *stride_1, 2 * *stride_1, root};
-  a[1] = {root->next_node->length, 2 * *stride_2, 2 * *stride_2, root->next_node};
+  a.add({root->length, 2 * *stride_1, 2 * *stride_1, root});
+  a.add({root->next_node->length, 2 * *stride_2, 2 * *stride_2, root->next_node});
   const auto x = interleaved_values<R>(data);
   return transform_plane(a, first, second, x, x, work);
 }
 
-// The planes of a share: `count` indices of the last dimension.
 template <class R, bool InPlace = false>
 std::int32_t share_planes_out(void* input, void* output, integer count, dft_line_routine* first,
                               dft_line_routine* second, dft_descriptor* root, void* work) {
-  axes a = complex_axes(root, 2, InPlace);
-  a.last().length = *count;
+  const axes a = share(complex_axes(root, 2, InPlace), 0, *count);
   const auto from = interleaved_values<R>(input), to = interleaved_values<R>(output);
   return each_plane(a, [&](std::int64_t in, std::int64_t out) {
     return transform_plane(a, first, second, from + in, to + out, work);
@@ -67,17 +66,14 @@ std::int32_t share_planes(void* data, integer count, dft_line_routine* first,
   return share_planes_out<R, true>(data, data, count, first, second, root, work);
 }
 
-// The lines of one dimension in a share: `count` indices of the last dimension or, when that is the
-// one, of the one before.
 template <class R, bool InPlace>
 std::int32_t share_lines(void* data, integer count, integer dimension, dft_descriptor* root,
                          dft_line_routine* routine, dft_descriptor* node, void* work) {
   if (node->length == 1) return success;
-  axes a = complex_axes(root, 2, InPlace).in_destination();
   const int k = int(*dimension);
-  (k > 0 && k == a.rank - 1 ? a[k - 1] : a.last()).length = *count;
+  const axes a = share(complex_axes(root, 2, InPlace).in_destination(), k, *count);
   const auto x = interleaved_values<R>(data);
-  return pass(a, k, a.rank, single, routine, x, x, work);
+  return pass(a, k, routine, x, x, work);
 }
 
 template <class R>

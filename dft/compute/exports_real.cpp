@@ -39,10 +39,10 @@ std::int32_t packed_2d(R* from, R* to, integer in_1, integer in_2, integer out_1
 // One plane with a half spectrum.
 template <class R, bool Forward>
 std::int32_t half_plane(const axes& all, R* from, R* to, void* work) {
-  axes a = all;
-  a.rank = 2;
-  return Forward ? to_half_spectrum(a, single, from, to, work)
-                 : from_half_spectrum(a, from, to, work);
+  axes a;
+  a.add(all[0]);
+  a.add(all[1]);
+  return Forward ? to_half_spectrum(a, from, to, work) : from_half_spectrum(a, from, to, work);
 }
 
 template <class R, bool Forward>
@@ -50,8 +50,8 @@ std::int32_t half_2d(R* from, R* to, integer in_1, integer in_2, integer out_1, 
                      dft_descriptor* root, void* work) {
   constexpr int in = Forward ? 1 : 2, out = 3 - in;
   axes a;
-  a[0] = {root->length, in * *in_1, out * *out_1, root};
-  a[1] = {root->next_node->length, in * *in_2, out * *out_2, root->next_node};
+  a.add({root->length / 2 + 1, in * *in_1, out * *out_1, root});
+  a.add({root->next_node->length, in * *in_2, out * *out_2, root->next_node});
   return half_plane<R, Forward>(a, from, to, work);
 }
 
@@ -114,17 +114,9 @@ void rows_to_half(R* from, R* to, integer in_1, integer in_2, integer out_1, int
                   integer count, dft_line_routine* routine, dft_descriptor* root,
                   std::int32_t* status, void* work) {
   axes a;
-  a.rank = 2;
-  a[0] = {root->length, *in_1, 2 * *out_1, root};
-  a[1] = {*count, *in_2, 2 * *out_2, root->next_node};
-  *status = rows_to_spectra(a, single, routine, from, to, work);
-}
-
-// Shares of several dimensions: `count` indices of the last one or, for its own lines, of the one
-// before.
-axes share(axes a, int k, std::int64_t count) {
-  (k > 0 && k == a.rank - 1 ? a[k - 1] : a.last()).length = count;
-  return a;
+  a.add({root->length / 2 + 1, *in_1, 2 * *out_1, root});
+  a.add({*count, *in_2, 2 * *out_2, root->next_node});
+  *status = rows_to_spectra(a, routine, from, to, work);
 }
 
 // Between the backward passes the complex values lie densely, or in place under their rows.
@@ -132,7 +124,7 @@ axes half_in_between(dft_descriptor* root) {
   const axes a = half_spectrum_axes(root, false);
   return root->placement == in_place && rows_coincide(a, single, nullptr, nullptr)
              ? a.in_source()
-             : dense_half(a, a).into;
+             : dense_half(a).into;
 }
 
 template <class R>
@@ -149,7 +141,7 @@ std::int32_t share_planes_from_half(R* from, R* to, integer count, dft_descripto
                                     void* work) {
   axes a = share(half_spectrum_axes(root, false), 0, *count);
   const axes between = half_in_between(root);
-  for (int k = 0; k < a.rank; k++) a[k].in = between[k].out;
+  for (int k = 0; k < a.rank(); k++) a[k].in = between[k].out;
   return each_plane(a, [&](std::int64_t in, std::int64_t out) {
     return half_plane<R, false>(a, from + in, to + out, work);
   });
@@ -159,8 +151,9 @@ template <class R>
 std::int32_t share_lines_forward(R* data, integer count, integer dimension, dft_descriptor* root,
                                  dft_line_routine* routine, dft_descriptor*, void* work) {
   const int k = int(*dimension);
-  const axes a = share(with_half_rows(half_spectrum_axes(root, true)), k, *count);
-  return inner_passes<R>(a, single, interleaved_values<R>(data), work)(k, a.rank, 0, routine);
+  const axes a = share(half_spectrum_axes(root, true).in_destination(), k, *count);
+  const auto x = interleaved_values<R>(data);
+  return a[k].node->length == 1 ? std::int32_t(success) : pass(a, k, routine, x, x, work);
 }
 
 template <class R>
@@ -168,11 +161,10 @@ std::int32_t share_lines_backward(R* from, R* to, integer count, integer dimensi
                                   dft_line_routine* routine, dft_descriptor* root, dft_descriptor*,
                                   void* work) {
   const int k = int(*dimension);
-  axes a = share(with_half_rows(half_spectrum_axes(root, false)), k, *count);
+  axes a = share(half_spectrum_axes(root, false), k, *count);
   const axes between = half_in_between(root);
-  for (int i = 0; i < a.rank; i++) a[i].out = between[i].out;
-  return pass(a, k, a.rank, single, routine, interleaved_values<R>(from), interleaved_values<R>(to),
-              work);
+  for (int i = 0; i < a.rank(); i++) a[i].out = between[i].out;
+  return pass(a, k, routine, interleaved_values<R>(from), interleaved_values<R>(to), work);
 }
 
 }  // namespace

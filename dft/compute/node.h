@@ -1,6 +1,8 @@
-// One line of a committed dimension: what the nodes' routines do.
+// Lines of one committed dimension: many of them, and the nodes' routines, which take one line of
+// neighbouring values.
 #pragma once
 
+#include "dft/compute/short_lines.h"
 #include "fft_engine/fft.h"
 #include "qvx/dft_descriptor.h"
 
@@ -29,12 +31,39 @@ struct fields<float> {
                                                      &dft_descriptor::committed_forward_scale_s};
 };
 
+template <class R>
+const fft_dft_spec<R>& complex_spec(const dft_descriptor* node) {
+  return *static_cast<const fft_dft_spec<R>*>(node->complex_spec);
+}
+template <class R>
+const fft_dft_spec<R>& real_spec(const dft_descriptor* node) {
+  return *static_cast<const fft_dft_spec<R>*>(node->real_spec);
+}
+
+template <class R>
+bool interleaved_parts(const fft_lines<R>& lines) {
+  return lines.im == lines.re + 1;
+}
+
+// More than 8 values of a line that lie whole pages apart drive each other out of the cache. The
+// engine then takes several lines at a time.
+template <class R>
+bool is_short(const dft_descriptor* node, const fft_lines<R>& from, const fft_lines<R>& to) {
+  constexpr std::int64_t page = 4096 / sizeof(R);
+  return node->length <= longest_short && interleaved_parts(from) && interleaved_parts(to) &&
+         (node->length <= 8 || (from.stride % page && to.stride % page));
+}
+
 template <class R, bool Forward>
-void engine_lines(const dft_descriptor* node, const fft_lines<R>& from, const fft_lines<R>& to,
-                  std::int64_t count, void* work) {
-  const auto& spec = *static_cast<const fft_dft_spec<R>*>(node->complex_spec);
+void complex_lines(const dft_descriptor* node, const fft_lines<R>& from, const fft_lines<R>& to,
+                   std::int64_t count, void* work) {
   const R scale = node->*fields<R>::scale[Forward];
-  (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec, from, to, count, scale, work);
+  if (is_short(node, from, to))
+    short_dft<R>::complex[std::size_t(node->length)](from.re, from.stride, from.distance, to.re,
+                                                     to.stride, to.distance, count, Forward, scale);
+  else
+    (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(complex_spec<R>(node), from, to, count, scale,
+                                                work);
 }
 
 // With split storage source and destination are each a pair of arrays.
@@ -42,12 +71,16 @@ template <class R, bool Forward>
 std::int32_t complex_line(void* source, void* destination, dft_descriptor* node, void* work) {
   if (node->complex_storage == split) {
     const auto from = static_cast<R**>(source), to = static_cast<R**>(destination);
-    engine_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]), 1, work);
-  } else {
-    fft_dft_row<R>(*static_cast<const fft_dft_spec<R>*>(node->complex_spec),
-                   static_cast<const complex<R>*>(source), static_cast<complex<R>*>(destination),
-                   !Forward, node->*fields<R>::scale[Forward], work);
+    complex_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]), 1,
+                              work);
+    return success;
   }
+  const auto from = static_cast<complex<R>*>(source), to = static_cast<complex<R>*>(destination);
+  if (node->length <= longest_short)
+    complex_lines<R, Forward>(node, fft_values(from), fft_values(to), 1, work);
+  else
+    fft_dft_row<R>(complex_spec<R>(node), from, to, !Forward, node->*fields<R>::scale[Forward],
+                   work);
   return success;
 }
 
@@ -62,32 +95,40 @@ inline fft_layout layout(const dft_descriptor* d) {
                                     : fft_layout::perm;
 }
 
+// The routine for short lines of neighbouring reals, if there is one.
 template <class R>
-const fft_dft_spec<R>& real_spec(const dft_descriptor* node) {
-  return *static_cast<const fft_dft_spec<R>*>(node->real_spec);
+short_real_lines<R>* short_real(std::int64_t length, bool forward) {
+  return length <= longest_short_real ? short_dft<R>::real[forward][std::size_t(length)] : nullptr;
 }
 
+// Lines of neighbouring reals, and their spectra in rows of as many or two more.
 template <class R, bool Forward>
-std::int32_t transform_real(void* source, void* destination, const dft_descriptor* node,
-                            fft_layout spectrum, void* work) {
-  (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(real_spec<R>(node), static_cast<const R*>(source),
-                                                  static_cast<R*>(destination), spectrum,
-                                                  node->*fields<R>::scale[Forward], work);
-  return success;
+void real_rows(const dft_descriptor* node, fft_layout spectrum, const R* from,
+               std::int64_t distance, R* to, std::int64_t to_distance, std::int64_t count,
+               void* work) {
+  const R scale = node->*fields<R>::scale[Forward];
+  if (const auto routine = short_real<R>(node->length, Forward);
+      routine && spectrum != fft_layout::pack) {
+    routine(from, distance, to, to_distance, count, spectrum == fft_layout::perm, scale);
+    return;
+  }
+  for (; count > 0; count--, from += distance, to += to_distance)
+    (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(real_spec<R>(node), from, to, spectrum, scale,
+                                                    work);
 }
 
-// Out of place, the rows of several dimensions have only n reals in the destination, so a backward
-// transform finds its half spectrum there in the layout `perm`.
-template <class R>
-std::int32_t permuted_line(void* source, void* destination, dft_descriptor* node, void* work) {
-  return transform_real<R, false>(source, destination, node, fft_layout::perm, work);
+// The layout of spectra that the node's own routine reads or writes. Out of place, the rows of
+// several dimensions have only n reals in the destination, so a backward transform finds its half
+// spectrum there in the layout `perm`.
+inline fft_layout line_layout(const dft_descriptor* node, bool forward) {
+  return !forward && node->backward_input_perm ? fft_layout::perm : layout(node);
 }
 
 template <class R, bool Forward>
 std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
-  const bool permuted = !Forward && node->backward_input_perm;
-  return transform_real<R, Forward>(source, destination, node,
-                                    permuted ? fft_layout::perm : layout(node), work);
+  real_rows<R, Forward>(node, line_layout(node, Forward), static_cast<const R*>(source), 0,
+                        static_cast<R*>(destination), 0, 1, work);
+  return success;
 }
 
 }  // namespace qvx::dft

@@ -61,7 +61,8 @@ struct packed_plane {
       if (status) return status;
     }
     if (!permuted) return from_packed(root, result, result, m, work);
-    return transform_lines(root->*fields<R>::real_line[false], root, result, n, result, n, m, work);
+    return packed_lines<R, false>(root->*fields<R>::real_line[false], root, result, result, m,
+                                  work);
   }
 };
 

@@ -49,8 +49,7 @@ class nest {
   // The same, but leaves the innermost loop to body(in, out, innermost).
   template <class Body>
   std::int32_t each_run(const Body& body) const {
-    const loop innermost = size_ > 0 ? loops_[0] : loop{1, 0, 0};
-    return run(size_, 1, 0, 0, [&](auto in, auto out) { return body(in, out, innermost); });
+    return run(size_, 1, 0, 0, [&](auto in, auto out) { return body(in, out, loops_[0]); });
   }
 
  private:
@@ -74,20 +73,16 @@ struct axis {
   dft_descriptor* node;
 };
 
-struct axes {
-  int rank = 0;
-  axis list[most_dimensions];
-
+class axes {
+ public:
   axes() {}
-  axes(const axes& other) : rank(other.rank) {
-    for (int k = 0; k < rank; k++) list[k] = other.list[k];
-  }
+  axes(const axes& other) : rank_(other.rank_) { std::copy_n(other.list_, rank_, list_); }
   axes& operator=(const axes&) = delete;
 
-  axis& operator[](int k) { return list[k]; }
-  const axis& operator[](int k) const { return list[k]; }
-
-  axis& last() { return list[std::max(rank, 1) - 1]; }
+  void add(const axis& next) { list_[rank_++] = next; }
+  int rank() const { return rank_; }
+  axis& operator[](int k) { return list_[k]; }
+  const axis& operator[](int k) const { return list_[k]; }
 
   // The same inside the destination, or inside the source.
   axes in_destination() const { return inside(&axis::out); }
@@ -96,22 +91,40 @@ struct axes {
  private:
   axes inside(std::int64_t axis::*step) const {
     axes a;
-    a.rank = rank;
-    for (int k = 0; k < rank; k++)
-      a[k] = {list[k].length, list[k].*step, list[k].*step, list[k].node};
+    for (int k = 0; k < rank_; k++)
+      a.add({list_[k].length, list_[k].*step, list_[k].*step, list_[k].node});
     return a;
   }
+
+  int rank_ = 0;
+  axis list_[most_dimensions + 1];
 };
 
-// The lines along axis k, for every index of `batch` and of the other axes before `end`. Calls
-// body(in, out, lines): where the first line begins, and how its neighbours follow.
+// A thread's share of the work along axis k, or of the planes (0): `count` indices of the last axis
+// or, for its own lines, of the one before.
+inline axes share(axes a, int k, std::int64_t count) {
+  const int last = a.rank() - 1;
+  a[k > 0 && k == last ? last - 1 : last].length = count;
+  return a;
+}
+
+// Calls body(in, out, lines) for the lines along axis k: where the first line begins, and how its
+// neighbours follow.
 template <class Body>
-std::int32_t along(const axes& a, int k, int end, const loop& batch, Body&& body) {
+std::int32_t along(const axes& a, int k, const Body& body) {
   nest others;
-  others.add(batch);
-  for (int i = 0; i < end; i++)
+  for (int i = 0; i < a.rank(); i++)
     if (i != k) others.add({a[i].length, a[i].in, a[i].out});
   return others.each_run(body);
+}
+
+// Calls body(in, out) for every plane of the first two dimensions.
+template <class Body>
+std::int32_t each_plane(const axes& a, const Body& body) {
+  if (a.rank() == 2) return body(0, 0);
+  nest others;
+  for (int k = 2; k < a.rank(); k++) others.add({a[k].length, a[k].in, a[k].out});
+  return others.each(body);
 }
 
 // A batch may have several dimensions. Drivers take the first; this calls body(in, out) for every
@@ -120,6 +133,7 @@ template <class Body>
 std::int32_t each_outer_batch(const dft_descriptor* d, int in_unit, int out_unit,
                               const Body& body) {
   const dft_dims& batch = d->committed_howmany;
+  if (batch.count == 1) return body(0, 0);
   nest outer;
   for (int i = 1; i < batch.count; i++)
     outer.add({batch.records[i].length, in_unit * batch.records[i].input_stride,

@@ -10,10 +10,11 @@ namespace qvx::dft {
 template <class T>
 class scratch {
  public:
+  static constexpr std::int64_t near = 32768 / sizeof(T);  // so many don't need the heap
+
   explicit scratch(std::int64_t count) {
-    if (count > std::int64_t(sizeof(near_) / sizeof(T))) far_ = buffer<T>(count);
-    data_ =
-        count > std::int64_t(sizeof(near_) / sizeof(T)) ? far_.get() : reinterpret_cast<T*>(near_);
+    if (count > near) far_ = buffer<T>(count);
+    data_ = count > near ? far_.get() : near_;
   }
   scratch(const scratch&) = delete;
 
@@ -21,7 +22,7 @@ class scratch {
   T* get() const { return data_; }
 
  private:
-  alignas(64) char near_[8192];
+  alignas(64) T near_[near];
   buffer<T> far_;
   T* data_;
 };

@@ -169,7 +169,7 @@ void reset(dft_descriptor* d) {
   d->backward_input_perm = 0;
   d->commit_status = uncommitted;
   d->compute_forward = d->compute_backward = nullptr;
-  d->flags &= ~1u;
+  d->flags &= ~direct;
 }
 
 }  // namespace qvx::dft

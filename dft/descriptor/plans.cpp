@@ -34,6 +34,7 @@ std::int32_t threads_for_size(const dft_descriptor* root) {
   return std::int32_t(std::sqrt(size * std::log(size) / 313600) + 0.5) * root->committed_rank;
 }
 
+// Also notes in the flags what kind of transform it is.
 void limit_threads(dft_descriptor* root) {
   const bool one = root->number_of_transforms == 1, one_dimension = root->committed_rank == 1;
   if ((one && one_dimension) || root->number_of_user_threads > 1) root->threads = 1;
@@ -41,6 +42,11 @@ void limit_threads(dft_descriptor* root) {
     const std::int32_t most = threads_for_size(root);
     if (most > 0) root->threads = std::min(root->threads, most);
   }
+  const bool alone = one && root->threads == 1;
+  root->flags &= ~(direct | plane);
+  if (alone && one_dimension && root->input_stride == 1 && root->output_stride == 1)
+    root->flags |= direct;
+  if (alone && root->committed_rank == 2) root->flags |= plane;
 }
 
 template <class R>
@@ -80,17 +86,6 @@ void share_settings(const dft_descriptor* root, dft_descriptor* node) {
   node->committed_forward_scale_s = node->committed_backward_scale_s = 1;
 }
 
-// One line of neighbouring values. In place with offsets, real values and their half spectrum may
-// overlap.
-bool is_line(const dft_descriptor* root) {
-  const bool overlap = !is_complex_domain(root) && is_in_place(root) &&
-                       root->conjugate_even_storage == half_spectrum &&
-                       (root->input_offset != 0 || root->output_offset != 0);
-  return root->committed_rank == 1 && root->number_of_transforms == 1 &&
-         root->committed_howmany.count == 1 && root->input_stride == 1 &&
-         root->output_stride == 1 && root->complex_storage != split && !overlap;
-}
-
 template <class R, bool Complex>
 std::int32_t commit_nodes(dft_descriptor* root) {
   if (root->committed_rank > most_dimensions) return unsupported;
@@ -112,17 +107,7 @@ std::int32_t commit_nodes(dft_descriptor* root) {
     root->max_work_bytes = std::max(root->max_work_bytes, node->work_bytes);
   }
 
-  if (is_line(root)) {
-    root->flags |= 1;
-    root->line_work_bytes = std::uint64_t(fft_dft_spec_line_size(
-        *static_cast<fft_dft_spec<R>*>(Complex ? root->complex_spec : root->real_spec)));
-    root->compute_forward = Complex ? &compute_complex_line<R, true> : &compute_real_line<R, true>;
-    root->compute_backward =
-        Complex ? &compute_complex_line<R, false> : &compute_real_line<R, false>;
-  } else {
-    root->compute_forward = Complex ? &compute_complex<R, true> : &compute_real<R, true>;
-    root->compute_backward = Complex ? &compute_complex<R, false> : &compute_real<R, false>;
-  }
+  (Complex ? choose_complex_routines<R> : choose_real_routines<R>)(root);
   root->nioargs = (is_in_place(root) ? 1 : 2) * (Complex && root->complex_storage == split ? 2 : 1);
   return success;
 }

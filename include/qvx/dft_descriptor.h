@@ -49,6 +49,11 @@ enum parameter : std::int32_t {
   number_of_user_threads = 26,
 };
 
+enum flag : std::uint32_t {
+  direct = 1,  // one transform of neighbouring values on one thread
+  plane = 2,   // one transform of two dimensions on one thread
+};
+
 enum status : std::int32_t {
   success = 0,
   no_memory = 1,
@@ -187,8 +192,7 @@ struct dft_descriptor {
   void* aux_object;
   void (*aux_release)(dft_descriptor*);
   std::int32_t hook0_answer;
-  std::uint64_t line_work_bytes;  // for a single line of neighbouring values
-  std::int64_t reserved[12];
+  std::int64_t reserved[13];
 };
 static_assert(sizeof(dft_descriptor) == 824);
 

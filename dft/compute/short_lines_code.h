@@ -1,0 +1,242 @@
+// The code of the short lines. Each precision is compiled in a file of its own: it takes a while.
+#pragma once
+
+#include "dft/compute/short_lines.h"
+#include "dft/kernels/packed.h"
+#include "dft/kernels/small_dft.h"
+#include "qvx/pack.h"
+
+namespace qvx::dft {
+
+// A register holds a complex value of one line or, in single precision, the same one of two lines.
+QVX_INLINE inline packed<double> load(const double* line, const double*) {
+  return {_mm_loadu_pd(line)};
+}
+QVX_INLINE inline packed<float> load(const float* line, const float* next) {
+  const __m128 first = _mm_castpd_ps(_mm_load_sd(reinterpret_cast<const double*>(line)));
+  return {_mm_loadh_pi(first, reinterpret_cast<const __m64*>(next))};
+}
+QVX_INLINE inline void store(double* line, double*, packed<double> x) {
+  _mm_storeu_pd(line, x.z);
+}
+QVX_INLINE inline void store(float* line, float* next, packed<float> x) {
+  _mm_storel_pi(reinterpret_cast<__m64*>(line), x.z);
+  _mm_storeh_pi(reinterpret_cast<__m64*>(next), x.z);
+}
+
+// The same of real values.
+QVX_INLINE inline packed<double> load_real(const double* line, const double*) {
+  return {_mm_load_sd(line)};
+}
+QVX_INLINE inline packed<float> load_real(const float* line, const float* next) {
+  return {_mm_movelh_ps(_mm_load_ss(line), _mm_load_ss(next))};
+}
+QVX_INLINE inline void store_real(double* line, double*, packed<double> x) {
+  _mm_store_sd(line, x.z);
+}
+QVX_INLINE inline void store_real(float* line, float* next, packed<float> x) {
+  _mm_store_ss(next, _mm_movehl_ps(x.z, x.z));
+  _mm_store_ss(line, x.z);
+}
+
+// (re, re), (im, im) and (re, -im).
+QVX_INLINE inline packed<double> real_parts(packed<double> x) {
+  return {_mm_movedup_pd(x.z)};
+}
+QVX_INLINE inline packed<float> real_parts(packed<float> x) {
+  return {_mm_moveldup_ps(x.z)};
+}
+QVX_INLINE inline packed<double> imaginary_parts(packed<double> x) {
+  return {_mm_unpackhi_pd(x.z, x.z)};
+}
+QVX_INLINE inline packed<float> imaginary_parts(packed<float> x) {
+  return {_mm_movehdup_ps(x.z)};
+}
+QVX_INLINE inline packed<double> conj(packed<double> x) {
+  return {_mm_xor_pd(x.z, _mm_setr_pd(0, -0.0))};
+}
+QVX_INLINE inline packed<float> conj(packed<float> x) {
+  return {_mm_xor_ps(x.z, _mm_setr_ps(0, -0.0f, 0, -0.0f))};
+}
+
+// The backward transform has the results of the forward one in opposite order, but for the first.
+template <int N, bool Scaled, class R>
+void run_lines(const R* from, std::int64_t stride, std::int64_t distance, R* to,
+               std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
+               R scale) {
+  constexpr int lines = width<complex<R>>;
+  const pack<R> factor = repeated<R>(scale);
+  const std::int64_t end = forward ? 0 : N * to_stride;
+  if (!forward) to_stride = -to_stride;
+  for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
+    if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
+    R* const others = to + end;
+    small_dft<N>(
+        [&](auto n) QVX_INLINE {
+          const R* const value = from + n * stride;
+          return load(value, value + distance);
+        },
+        [&](auto k, packed<R> x) QVX_INLINE {
+          R* const value = (k ? others : to) + k * to_stride;
+          store(value, value + to_distance, {Scaled ? x.z * factor : x.z});
+        });
+  }
+}
+
+template <int N, class R>
+void transform_short(const R* from, std::int64_t stride, std::int64_t distance, R* to,
+                     std::int64_t to_stride, std::int64_t to_distance, std::int64_t count,
+                     bool forward, R scale) {
+  (scale == 1 ? run_lines<N, false, R> : run_lines<N, true, R>)(from, stride, distance, to,
+                                                                to_stride, to_distance, count,
+                                                                forward, scale);
+}
+
+// Reals of as many lines as a register takes.
+template <class R>
+struct real_lines {
+  const R *from, *next_from;
+  R *to, *next_to;
+  bool perm;
+  pack<R> scale;
+
+  QVX_INLINE packed<R> get(int place) const { return load(from + place, next_from + place); }
+  QVX_INLINE packed<R> get_real(int place) const {
+    return load_real(from + place, next_from + place);
+  }
+  QVX_INLINE void put(int place, packed<R> x, pack<R> factor) const {
+    store(to + place, next_to + place, {x.z * factor});
+  }
+  QVX_INLINE void put_real(int place, packed<R> x) const {
+    store_real(to + place, next_to + place, {x.z * scale});
+  }
+  QVX_INLINE void clear(int place) const { store_real(to + place, next_to + place, packed<R>{}); }
+};
+
+// Even lengths. With Z the spectrum of the h pairs x[0] + i x[1], x[2] + i x[3], ..., that of the n
+// reals x is
+//
+//   X[k] = (Z[k] + conj Z[h-k]) / 2 + w (Z[k] - conj Z[h-k]) / 2,   w = -i exp(-2 pi i k / n),
+//
+// and the same with the conjugate of w leads from 2 X back to Z. This does both for k and h - k,
+// without the halves.
+template <int K, int N, bool Forward, class R>
+QVX_INLINE inline void recombine(packed<R>& a, packed<R>& b) {
+  constexpr cdouble w = constant_root(4 * K + N, 4 * N);
+  const packed<R> mirrored = conj(b), even = a + mirrored, difference = a - mirrored;
+  const packed<R> odd = difference * w.re + times_i(difference, Forward ? w.im : -w.im);
+  a = even + odd;
+  b = conj(even - odd);
+}
+
+template <int N, class R>
+QVX_INLINE inline void to_spectrum(const real_lines<R>& x) {
+  constexpr int h = N / 2;
+  packed<R> z[h];
+  small_dft<h>([&](auto n) QVX_INLINE { return x.get(2 * n); },
+               [&](auto k, packed<R> value) QVX_INLINE { z[k] = value; });
+  const packed<R> ends = real_parts(z[0]) + conj(imaginary_parts(z[0]));  // values 0 and h
+  if (x.perm) {
+    x.put(0, ends, x.scale);
+  } else {
+    x.put_real(0, ends);
+    x.put_real(N, imaginary_parts(ends));
+    x.clear(1);
+    x.clear(N + 1);
+  }
+  const pack<R> half = x.scale * R(0.5);
+  unroll<(h - 1) / 2>([&](auto i) QVX_INLINE {
+    constexpr int k = i + 1;
+    recombine<k, N, true>(z[k], z[h - k]);
+    x.put(2 * k, z[k], half);
+    x.put(2 * (h - k), z[h - k], half);
+  });
+  if constexpr (h % 2 == 0) x.put(h, conj(z[h / 2]), x.scale);
+}
+
+template <int N, class R>
+QVX_INLINE inline void from_spectrum(const real_lines<R>& x) {
+  constexpr int h = N / 2;
+  packed<R> z[h];
+  const packed<R> first = x.get(0);
+  z[0] = real_parts(first) + conj(x.perm ? imaginary_parts(first) : real_parts(x.get(N)));
+  unroll<(h - 1) / 2>([&](auto i) QVX_INLINE {
+    constexpr int k = i + 1;
+    z[k] = x.get(2 * k);
+    z[h - k] = x.get(2 * (h - k));
+    recombine<k, N, false>(z[k], z[h - k]);
+  });
+  if constexpr (h % 2 == 0) z[h / 2] = conj(x.get(h)) * 2;
+  small_dft<h>([&](auto n) QVX_INLINE { return z[n]; },
+               [&](auto k, packed<R> value) QVX_INLINE { x.put((h - k) % h * 2, value, x.scale); });
+}
+
+// Odd lengths: complex transforms without imaginary parts. In the layout `perm` the spectrum lacks
+// that of value 0.
+template <int N, class R>
+QVX_INLINE inline void to_odd_spectrum(const real_lines<R>& x) {
+  small_dft<N>([&](auto n) QVX_INLINE { return x.get_real(n); },
+               [&](auto k, packed<R> value) QVX_INLINE {
+                 if constexpr (k == 0)
+                   x.put_real(0, value);
+                 else if constexpr (k <= N / 2)
+                   x.put(2 * k - x.perm, value, x.scale);
+               });
+  if (!x.perm) x.clear(1);
+}
+template <int N, class R>
+QVX_INLINE inline void from_odd_spectrum(const real_lines<R>& x) {
+  packed<R> z[N];
+  z[0] = x.get_real(0);
+  unroll<N / 2>([&](auto i) QVX_INLINE {
+    constexpr int k = i + 1;
+    z[k] = x.get(2 * k - x.perm);
+    z[N - k] = conj(z[k]);
+  });
+  small_dft<N>([&](auto n) QVX_INLINE { return z[n]; },
+               [&](auto k, packed<R> value) QVX_INLINE { x.put_real((N - k) % N, value); });
+}
+
+template <int N, bool Forward, class R>
+void transform_short_real(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
+                          std::int64_t count, bool perm, R scale) {
+  constexpr int lines = width<complex<R>>;
+  for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
+    if (count < lines) distance = to_distance = 0;
+    const real_lines<R> x{from, from + distance, to, to + to_distance, perm, repeated<R>(scale)};
+    if constexpr (N % 2)
+      Forward ? to_odd_spectrum<N>(x) : from_odd_spectrum<N>(x);
+    else
+      Forward ? to_spectrum<N>(x) : from_spectrum<N>(x);
+  }
+}
+
+template <int N, bool Forward, class R>
+constexpr short_real_lines<R>* real_routine() {
+  if constexpr (N == 0 || (N % 2 && N > longest_short))
+    return nullptr;
+  else
+    return &transform_short_real<N, Forward, R>;
+}
+
+template <class R>
+const std::array<short_lines<R>*, longest_short + 1> short_dft<R>::complex = [
+]<int... I>(std::integer_sequence<int, I...>) {
+  return std::array<short_lines<R>*, longest_short + 1>{nullptr, &transform_short<I + 1, R>...};
+}
+(std::make_integer_sequence<int, longest_short>{});
+
+template <class R>
+const std::array<short_real_lines<R>*, longest_short_real + 1> short_dft<R>::real[2] = {
+    []<int... N>(std::integer_sequence<int, N...>){
+        return std::array{real_routine<N, false, R>()...};
+}  // namespace qvx::dft
+(std::make_integer_sequence<int, longest_short_real + 1>{}),
+    []<int... N>(std::integer_sequence<int, N...>) {
+  return std::array{real_routine<N, true, R>()...};
+}
+(std::make_integer_sequence<int, longest_short_real + 1>{})
+}
+;
+
+}  // namespace qvx::dft
