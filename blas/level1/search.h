@@ -42,33 +42,47 @@ inline int equal_lanes(__m128d a, __m128d b) {
   return _mm_movemask_pd(_mm_cmpeq_pd(a, b));
 }
 
-// The one-based position of the first element that no other beats, of those that fill a vector at
-// least. `magnitudes(i)` is the vector from element i on.
+// The best value in all places.
+template <class Order>
+__m128d best_of(__m128d v) {
+  return Order::better(v, exchanged(v));
+}
+template <class Order>
+__m128 best_of(__m128 v) {
+  v = Order::better(v, exchanged(v));
+  return Order::better(v, __m128(exchanged(__m128d(v))));
+}
+
+// The one-based position of the first element that no other beats, of those that fill a pack at
+// least. `magnitudes(i)` is the pack from element i on.
 template <class Order, class R, class Magnitudes>
-i64 find_in_blocks(i64 n, Magnitudes magnitudes) {
-  constexpr i64 step = width<R>, block = 64 * step;
-  R best = magnitudes(0)[0];
-  if (best != best) return 1;
-  i64 position = 0;
-  const auto places = [&](pack<R> v) { return unsigned(equal_lanes(v, repeated<R>(best))); };
-  for (i64 start = 0; start < n; start += block) {
-    const i64 end = std::min(n, start + block);
-    const pack<R> before = repeated<R>(best);
-    pack<R> v[4] = {before, before, before, before};
-    i64 i = start;
-    for (; i <= end - 4 * step; i += 4 * step)
-#pragma GCC unroll 4
-      for (int k = 0; k < 4; k++) v[k] = Order::better(magnitudes(i + k * step), v[k]);
-    for (; i < end; i += step) v[0] = Order::better(magnitudes(std::min(i, n - step)), v[0]);
-    v[0] = Order::better(Order::better(v[0], v[1]), Order::better(v[2], v[3]));
-    if (places(v[0]) == (1 << step) - 1) continue;
+i64 find_in_packs(i64 n, Magnitudes magnitudes) {
+  constexpr i64 step = width<R>, block = 16 * step;
+  constexpr int all = (1 << step) - 1;
+  const i64 last = n - step;
+  pack<R> best = repeated<R>(magnitudes(0)[0]);
+  if (equal_lanes(best, best) != all) return 1;
+  i64 position = 0;  // of a block that holds the best
+  const auto take = [&](pack<R> v, i64 start) {
+    if (equal_lanes(v, best) == all) return;
+    best = best_of<Order>(v);
     position = start;
-    for (i64 k = 0; k < step; k++)
-      if (Order::beats(v[0][k], best)) best = v[0][k];
+  };
+  i64 i = 0;
+  for (; i <= n - block; i += block) {
+    pack<R> v[4] = {best, best, best, best};
+#pragma GCC unroll 16
+    for (int k = 0; k < 16; k++) v[k % 4] = Order::better(magnitudes(i + k * step), v[k % 4]);
+    take(Order::better(Order::better(v[0], v[1]), Order::better(v[2], v[3])), i);
   }
-  while (position <= n - step && !places(magnitudes(position))) position += step;
-  position = std::min(position, n - step);
-  return position + std::countr_zero(places(magnitudes(position))) + 1;
+  pack<R> v = best;
+  for (i64 k = i; k < n; k += step) v = Order::better(magnitudes(std::min(k, last)), v);
+  take(v, i);
+
+  const auto places = [&] { return unsigned(equal_lanes(magnitudes(position), best)); };
+  while (position < last && !places()) position += step;
+  position = std::min(position, last);
+  return position + std::countr_zero(places()) + 1;
 }
 
 // A NaN neither beats nor is beaten, so it counts only as the first element.
@@ -84,8 +98,8 @@ i64 find_best(i64 n, const T* x, i64 incx) {
       if (Order::beats(one(i), one(position))) position = i;
     return position + 1;
   }
-  if (incx == 1) return find_in_blocks<Order, R>(n, [=](i64 i) { return magnitudes(x + i); });
-  return find_in_blocks<Order, R>(n, [=](i64 i) { return gathered<R>(one)(whole{}, i); });
+  if (incx == 1) return find_in_packs<Order, R>(n, [=](i64 i) { return magnitudes(x + i); });
+  return find_in_packs<Order, R>(n, [=](i64 i) { return gathered<R>(one)(whole{}, i); });
 }
 
 }  // namespace qvx::level1

@@ -139,7 +139,7 @@ inline double dot_in_double(double first, i64 n, const float* x, i64 incx, const
 // For complex vectors side by side. The products re*re and im*im, im*re and re*im stay apart until
 // the end.
 template <bool Conjugate, class T>
-T dot_contiguous(i64 n, const T* x, const T* y) {
+[[gnu::always_inline]] inline T dot_contiguous(i64 n, const T* x, const T* y) {
   pack<T> straight[2] = {}, crossed[2] = {};
   const auto add = [&](auto count, i64 i, int k) {
     const auto u = load(count, x + i), v = load(count, y + i);
@@ -230,7 +230,12 @@ double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
     if (is_complex<T>) n *= 2;
     pack<double> sums[8] = {};
     i64 i = add_blocks<8>(sums, n, term);
-    i = add_vectors(sums[0], i, n, term);
+#pragma GCC unroll 8
+    for (auto& sum : sums)
+      if (i <= n - 2) {
+        sum += term(whole{}, i);
+        i += 2;
+      }
     return add_singly(add_lanes(merge<8>(sums)), i, n, term);
   }
   return sum_in_blocks<4>(0.0, n, gathered<double>([=](i64 i) {

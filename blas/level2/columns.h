@@ -101,13 +101,19 @@ struct combination<complex<R>> {
 template <class T>
 struct operand {
   pack<T> value;
+  operand() = default;
   explicit operand(pack<T> x) : value(x) {}
+  friend pack<T> operator*(const operand& x, const factor<T>& t) { return x.value * t.straight; }
 };
 template <class R>
 struct operand<complex<R>> {
   pack<R> value, swapped;
+  operand() = default;
   explicit operand(pack<R> x) : value(x), swapped(exchanged(x)) {}
   operand(pack<R> first, pack<R> second) : value(first), swapped(second) {}
+  friend pack<R> operator*(const operand& x, const factor<complex<R>>& t) {
+    return x.value * t.straight + x.swapped * t.crossed;
+  }
 };
 
 template <class T>
@@ -227,24 +233,21 @@ template <int N, class T, class Source, class Target>
 
 // One pack of a column.
 template <int Count, int M, class T>
-[[gnu::always_inline]] inline void update(T* a, const pack<T> (&x)[M],
-                                          const split_factor<T> (&t)[M]) {
-  combination<T> sum;
-  sum.begin(load<Count>(a), x[0], t[0]);
-  if constexpr (M == 2) sum.add(x[1], t[1]);
-  store<Count>(a, sum.end(load<Count>(a)));
+[[gnu::always_inline]] inline void update(T* a, const operand<T> (&x)[M], const factor<T> (&t)[M]) {
+  pack<T> sum = load<Count>(a);
+  unroll<M>([&](auto v) __attribute__((always_inline)) { sum += x[v] * t[v]; });
+  store<Count>(a, sum);
 }
 
-// M is 1 or 2.
 template <int N, int M, class T, class Vector>
 [[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
                                                   columns<M, Vector> x,
-                                                  const split_factor<T> (&t)[N][M]) {
+                                                  const factor<T> (&t)[N][M]) {
   for_rows<1>(
       a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        pack<T> values[M];
+        operand<T> values[M];
         unroll<M>([&](auto v) __attribute__((always_inline)) {
-          values[v] = x.column[v].template load<Count>(i);
+          values[v] = operand<T>(x.column[v].template load<Count>(i));
         });
         unroll<N>([&](auto c) __attribute__((always_inline)) {
           update<Count>(a.column[c].start + i, values, t[c]);

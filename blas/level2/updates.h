@@ -20,8 +20,9 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
   with_vectors(
       [&](auto x) {
         const auto update = [&]<int N>(index j) __attribute__((always_inline)) {
-          split_factor<T> t[N][1];
-          for (int c = 0; c < N; c++) t[c][0] = *alpha * conj<Conjugate>(factors.from(j)[c]);
+          factor<T> t[N][1];
+          for (int c = 0; c < N; c++)
+            t[c][0] = factor<T>(*alpha * conj<Conjugate>(factors.from(j)[c]));
           update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
         };
         const auto skipped = [&](index j) { return !AllColumns && factors[j] == T(0); };
@@ -41,9 +42,9 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
 template <bool Hermitian, int N, int M, class T, class Matrix, class Vector>
 [[gnu::always_inline]] inline void update_group(bool upper, index n, const Matrix& a, index j,
                                                 columns<M, Vector> x, const T (&t)[N][M]) {
-  split_factor<T> factors[N][M];
+  factor<T> factors[N][M];
   for (int c = 0; c < N; c++)
-    for (int v = 0; v < M; v++) factors[c][v] = t[c][v];
+    for (int v = 0; v < M; v++) factors[c][v] = factor<T>(t[c][v]);
   const auto from = [&](index row) {
     auto result = x;
     for (Vector& vector : result.column) vector = vector.from(row);
@@ -56,8 +57,8 @@ template <bool Hermitian, int N, int M, class T, class Matrix, class Vector>
   const auto own = from(j);
 #pragma GCC unroll 4
   for (int row = 0; row < N; row++) {
-    pack<T> values[M];
-    for (int v = 0; v < M; v++) values[v] = own.column[v].template load<1>(row);
+    operand<T> values[M];
+    for (int v = 0; v < M; v++) values[v] = operand<T>(own.column[v].template load<1>(row));
 #pragma GCC unroll 4
     for (int c = 0; c < N; c++)
       if (c == row || (row < c) == upper) update<1>(&block.column[c][row], values, factors[c]);

@@ -66,10 +66,10 @@ inline pack<T> repeated(real_of<T> re, real_of<T> im) {
 
 // (re, im) becomes (im, re).
 inline __m128 exchanged(__m128 v) {
-  return _mm_shuffle_ps(v, v, _MM_SHUFFLE(2, 3, 0, 1));
+  return __m128(_mm_shuffle_epi32(__m128i(v), _MM_SHUFFLE(2, 3, 0, 1)));
 }
 inline __m128d exchanged(__m128d v) {
-  return _mm_shuffle_pd(v, v, 1);
+  return __m128d(_mm_shuffle_epi32(__m128i(v), _MM_SHUFFLE(1, 0, 3, 2)));
 }
 
 // A scalar that packs are multiplied by. The complex product is
@@ -79,6 +79,7 @@ template <class T>
 struct factor {
   pack<T> straight;
 
+  factor() = default;
   explicit factor(T f, bool = false) : straight(repeated<T>(f)) {}
   pack<T> operator*(pack<T> v) const { return v * straight; }
   T operator*(T v) const { return v * straight[0]; }
@@ -88,6 +89,7 @@ template <class R>
 struct factor<complex<R>> {
   pack<R> straight, crossed;
 
+  factor() = default;
   explicit factor(complex<R> f, bool conjugate = false)
       : straight(repeated<complex<R>>(f.re, conjugate ? -f.re : f.re)),
         crossed(repeated<complex<R>>(conjugate ? f.im : -f.im, f.im)) {}
