@@ -126,6 +126,19 @@ TYPED_TEST(Triangular, AlphaZeroReadsNothing) {
   }
 }
 
+// From the right alpha goes into a small A, so a B that it would take out of range is multiplied
+// well.
+TYPED_TEST(Triangular, MultiplyFromTheRightScalesA) {
+  using T = TypeParam;
+  const real_of<T> huge = std::numeric_limits<real_of<T>>::max() / 4 * 3;
+  for (const i64 n : {2, 40}) {
+    std::vector<T> a(std::size_t(n * n), T(0)), b(std::size_t(5 * n), T(huge));
+    for (i64 i = 0; i < n; i++) a[i + i * n] = T(0.125);
+    call<T>({false, 'R', 'U', 'N', 'N'}, 5, n, T(4), a.data(), n, b.data(), 5);
+    for (const T value : b) ASSERT_EQ(value, T(huge / 2)) << n;
+  }
+}
+
 // The error of a solution stays within that of its sums, for arbitrary diagonals.
 TYPED_TEST(Triangular, SolvesAccurately) {
   using T = TypeParam;

@@ -10,34 +10,6 @@ namespace qvx::level3 {
 
 enum class task { solve, multiply };
 
-// A number of the triangle, ready to multiply a vector of right-hand sides: a complex one has its
-// real part in all lanes, its imaginary part with changing signs.
-template <class T>
-struct factor {
-  pack<T> parts[is_complex<T> ? 2 : 1];
-
-  factor() = default;
-  explicit factor(T x) {
-    if constexpr (std::is_same_v<T, float>)
-      parts[0] = _mm_set1_ps(x);
-    else if constexpr (std::is_same_v<T, double>)
-      parts[0] = _mm_set1_pd(x);
-    else if constexpr (std::is_same_v<T, cfloat>)
-      parts[0] = _mm_set1_ps(x.re), parts[1] = _mm_setr_ps(-x.im, x.im, -x.im, x.im);
-    else
-      parts[0] = _mm_set1_pd(x.re), parts[1] = _mm_setr_pd(-x.im, x.im);
-  }
-
-  QVX_INLINE friend pack<T> operator*(const factor& a, pack<T> x) {
-    if constexpr (std::is_same_v<T, cfloat>)
-      return a.parts[0] * x + a.parts[1] * _mm_shuffle_ps(x, x, _MM_SHUFFLE(2, 3, 0, 1));
-    else if constexpr (std::is_same_v<T, cdouble>)
-      return a.parts[0] * x + a.parts[1] * _mm_shuffle_pd(x, x, 1);
-    else
-      return a.parts[0] * x;
-  }
-};
-
 // The factors of a lower triangle stand row after row.
 constexpr int factor_count(int rows) {
   return rows * (rows + 1) / 2;
@@ -64,21 +36,48 @@ inline cdouble reciprocal(cdouble x) {
 template <class T>
 bool is_accurate(T reciprocal) {
   if constexpr (is_complex<T>)
-    return std::isnormal(std::fmax(std::fabs(reciprocal.re), std::fabs(reciprocal.im)));
+    return std::isnormal((std::fabs(reciprocal.re) + std::fabs(reciprocal.im)) / 2);
   else
     return std::isnormal(reciprocal);
 }
 
-// Answers whether the triangle can be used: for a solve all reciprocals have to be accurate.
+// A lower triangle that B is divided or multiplied by. A solve has a scale of one.
+template <class T>
+struct lower_triangle {
+  matrix_view<const T> a;
+  i64 order;
+  bool unit;  // The diagonal isn't read.
+  T scale;
+
+  bool has_unit_diagonal() const { return unit && scale == T(1); }
+};
+
+template <class T>
+[[gnu::noinline]] void pack_scaled_corner(const lower_triangle<T>& triangle, i64 first, i64 rows,
+                                          factor<T>* factors) {
+  for (i64 i = first; i < first + rows; i++)
+    for (i64 l = first; l <= i; l++)
+      *factors++ =
+          factor<T>(l == i && triangle.unit ? triangle.scale : triangle.scale * triangle.a(i, l));
+}
+
+// The factors of the corner that begins in row `first`. Answers whether they can be used: for a
+// solve all reciprocals have to be accurate.
 template <task Task, int Rows, class T>
-QVX_INLINE inline bool pack_corner(const matrix_view<const T>& a, bool unit, factor<T>* factors) {
+QVX_INLINE inline bool pack_corner(const lower_triangle<T>& triangle, i64 first,
+                                   factor<T>* factors) {
+  if (Task == task::multiply && triangle.scale != T(1)) {
+    pack_scaled_corner(triangle, first, Rows, factors);
+    return true;
+  }
+  const matrix_view<const T>& a = triangle.a;
   bool accurate = true;
   unroll<Rows>([&](auto i) __attribute__((always_inline)) {
     unroll<i>([&](auto l) __attribute__((always_inline)) {
-      factors[factor_index(i, l)] = factor<T>(a(i, l));
+      factors[factor_index(i, l)] = factor<T>(a(first + i, first + l));
     });
-    T diagonal = unit ? T(1) : a(i, i);
-    if (Task == task::solve && !unit) {
+    T diagonal = triangle.unit ? T(1) : a(first + i, first + i);
+    if (Task == task::solve && !triangle.unit) {
       diagonal = reciprocal(diagonal);
       accurate &= is_accurate(diagonal);
     }
@@ -154,10 +153,11 @@ class complete_tile {
 
 // For diagonals so small or large that their reciprocals aren't accurate, and for zeros there.
 template <class T>
-[[gnu::noinline]] void solve_dividing(const matrix_view<const T>& a, i64 order,
-                                      const matrix_view<T>& b, i64 n) {
+[[gnu::noinline]] void solve_dividing(const lower_triangle<T>& triangle, const matrix_view<T>& b,
+                                      i64 n) {
+  const matrix_view<const T>& a = triangle.a;
   for (i64 j = 0; j < n; j++)
-    for (i64 i = 0; i < order; i++) {
+    for (i64 i = 0; i < triangle.order; i++) {
       T x = *b.at(i, j);
       for (i64 l = 0; l < i; l++) x -= a(i, l) * *b.at(l, j);
       *b.at(i, j) = divide(x, a(i, i));
@@ -166,14 +166,20 @@ template <class T>
 
 // The whole operation for a lower triangle of a few rows.
 template <task Task, int Rows, class T>
-void apply_narrow(const matrix_view<const T>& a, bool unit, const matrix_view<T>& b, i64 n) {
+void apply_narrow(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   factor<T> factors[factor_count(Rows)];
-  if (!pack_corner<Task, Rows>(a, unit, factors)) return solve_dividing(a, Rows, b, n);
-  for (i64 j = 0; j < n; j += lanes<T>) {
-    complete_tile<Rows, 1, T> rows(b.at(0, j), b.row, b.column, Rows, n - j);
-    pack<T> panel[Rows];
-    apply_corner<Task, Rows, 1>(factors, unit, rows.view(), panel, 0, [](auto&) {});
-  }
+  if (!pack_corner<Task, Rows>(a, 0, factors)) return solve_dividing(a, b, n);
+  const bool unit = a.has_unit_diagonal();
+  const auto apply = [&](auto panels, i64 j) __attribute__((always_inline)) {
+    complete_tile<Rows, panels, T> rows(b.at(0, j), b.row, b.column, Rows, n - j);
+    pack<T> kept[panels * Rows];
+    apply_corner<Task, Rows, panels>(factors, unit, rows.view(), kept, Rows, [](auto&) {});
+  };
+  // A row of a solution waits for the one before, so two panels take turns.
+  i64 j = 0;
+  if constexpr (Task == task::solve)
+    for (; n - j >= 2 * lanes<T>; j += 2 * lanes<T>) apply(std::integral_constant<int, 2>{}, j);
+  for (; j < n; j += lanes<T>) apply(std::integral_constant<int, 1>{}, j);
 }
 
 }  // namespace qvx::level3

@@ -19,11 +19,12 @@ struct full_storage {
   matrix_view<const T> block(i64 i, i64 j, i64, i64) const { return view.sub(i, j); }
 };
 
-// B := A^-1 * B or A * B, for a triangle whose storage hands out its blocks.
+// B := A^-1 * B or alpha * A * B, for a triangle whose storage hands out its blocks.
 template <task Task, class T, class Storage>
 struct triangular_operation {
   Storage& a;
   bool upper, unit;
+  T alpha;  // one for a solve
   const matrix_view<T>& b;
   i64 n;
   gemm::workspace& work;
@@ -31,9 +32,7 @@ struct triangular_operation {
   // The two halves of a triangle meet in the rectangle between them: its product takes rows of B
   // that are solved already, or not multiplied yet.
   void apply(i64 first, i64 order) const {
-    if (order <= a.most_order)
-      return apply_leaf<Task>(a.block(first, first, order, order), upper, order, unit,
-                              b.sub(first, 0), n);
+    if (order <= a.most_order) return apply_leaf(first, order);
     const i64 half = (order / 2 + 3) / 4 * 4, second = first + half, rest = order - half;
     const auto apply_half = [&](bool to_second) {
       to_second ? apply(second, rest) : apply(first, half);
@@ -47,11 +46,25 @@ struct triangular_operation {
   }
 
  private:
+  // An upper triangle is a lower one when its rows and columns, and the rows of B, are taken from
+  // the end.
+  void apply_leaf(i64 first, i64 order) const {
+    const std::ptrdiff_t sign = upper ? -1 : 1;
+    const i64 start = upper ? order - 1 : 0;
+    const matrix_view<const T> block = a.block(first, first, order, order);
+    level3::apply_leaf<Task>(lower_triangle<T>{{block.at(start, start), sign * block.row,
+                                                sign * block.column, block.conjugate},
+                                               order,
+                                               unit,
+                                               alpha},
+                             matrix_view<T>{b.at(first + start, 0), sign * b.row, b.column}, n);
+  }
+
   void add_product(i64 to, i64 rows, i64 from, i64 depth) const {
     for (i64 l = 0; l < depth; l += a.most_columns)
       for (i64 i = 0; i < rows; i += a.most_rows) {
         const i64 m = std::min(a.most_rows, rows - i), k = std::min(a.most_columns, depth - l);
-        gemm::multiply<T>(shape::full, m, n, k, Task == task::solve ? T(-1) : T(1),
+        gemm::multiply<T>(shape::full, m, n, k, Task == task::solve ? T(-1) : alpha,
                           a.block(to + i, from + l, m, k), b.sub(from + l, 0), b.sub(to + i, 0),
                           work);
       }
@@ -68,7 +81,9 @@ void triangular(const char* side, const char* uplo, const char* transa, const ch
   const bool right = !is_letter(side, 'L');
   if (right) std::swap(m, n);
   const matrix_view<T> view{b, right ? ldb : 1, right ? 1 : ldb};
-  if (alpha != T(1)) gemm::scale(shape::full, m, n, alpha, view);
+  // A multiplication from the right takes alpha into A, everything else into B.
+  const bool scales_a = Task == task::multiply && right;
+  if (!scales_a || alpha == T(0)) gemm::scale(shape::full, m, n, alpha, view);
   if (alpha == T(0)) return;
 
   const bool transposed = is_letter(transa, 'N') == right;
@@ -76,8 +91,9 @@ void triangular(const char* side, const char* uplo, const char* transa, const ch
   auto a = storage(m, transposed);
   gemm::workspace work(Task == task::solve ? routine_name<T>("SGEMM", "DTRSM", "CGEMM", "ZGEMM")
                                            : routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
-  triangular_operation<Task, T, decltype(a)>{a, upper, is_letter(diag, 'U'), view, n, work}.apply(
-      0, m);
+  const triangular_operation<Task, T, decltype(a)> operation{
+      a, upper, is_letter(diag, 'U'), scales_a ? alpha : T(1), view, n, work};
+  operation.apply(0, m);
 }
 
 template <task Task, class T>
