@@ -1,21 +1,48 @@
 // C := alpha*A*B + beta*C or alpha*B*A + beta*C, A symmetric or Hermitian and stored as a triangle.
 #pragma once
 
-#include "triangle_of_c.h"
+#include "routine_name.h"
+#include "whole.h"
 
 namespace qvx::level3 {
+
+// Copies A whole, its columns one after the other.
+template <bool Hermitian, class T>
+void expand(shape part, i64 order, const T* a, i64 lda, T* whole) {
+  for (i64 j = 0; j < order; j++, a += lda) {
+    const i64 first = part == shape::lower ? j + 1 : 0, last = part == shape::lower ? order : j;
+    for (i64 i = first; i < last; i++) {
+      whole[i + j * order] = a[i];
+      whole[j + i * order] = conj<Hermitian>(a[i]);
+    }
+    whole[j + j * order] = Hermitian ? T(real(a[j])) : a[j];
+  }
+}
 
 template <bool Hermitian, class T>
 void multiply_symmetric(const char* side, const char* uplo, i64 m, i64 n, T alpha, const T* a,
                         i64 lda, const T* b, i64 ldb, T beta, T* c, i64 ldc) {
   const matrix_view<T> result{c, 1, ldc};
+  const shape part = triangle(uplo);
+  const bool left = is_letter(side, 'L');
+  const i64 order = left ? m : n;
+  constexpr i64 small = 24;
+  if (m >= 1 && n >= 1 && alpha != T(0) && order <= small) {
+    T whole[small * small];
+    expand<Hermitian>(part, order, a, lda, whole);
+    if (left)
+      gemm::multiply_entry("N", "N", &m, &n, &m, &alpha, whole, &m, b, &ldb, &beta, c, &ldc);
+    else
+      gemm::multiply_entry("N", "N", &m, &n, &n, &alpha, b, &ldb, whole, &n, &beta, c, &ldc);
+    return;
+  }
   gemm::scale(shape::full, m, n, beta, result);
   if (m < 1 || n < 1 || alpha == T(0)) return;
   gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHEMM", "ZHEMM")
                                  : routine_name<T>("SSYMM", "DSYMM", "CSYMM", "ZSYMM"));
-  const gemm::operand<T> symmetric({a, 1, lda}, triangle(uplo), Hermitian);
+  const gemm::operand<T> symmetric({a, 1, lda}, part, Hermitian);
   const matrix_view<const T> other{b, 1, ldb};
-  if (is_letter(side, 'L'))
+  if (left)
     gemm::multiply(shape::full, m, n, m, alpha, symmetric, other, result, work);
   else
     gemm::multiply(shape::full, m, n, n, alpha, other, symmetric, result, work);

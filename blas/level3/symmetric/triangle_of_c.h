@@ -2,21 +2,40 @@
 // rank k and 2k.
 #pragma once
 
+#include <algorithm>
 #include <type_traits>
 
-#include "blas/level3/gemm/multiply.h"
 #include "routine_name.h"
+#include "whole.h"
 
 namespace qvx::level3 {
 
-using gemm::matrix_view;
-using gemm::operation;
-using gemm::shape;
-using i64 = std::int64_t;
+// alpha*op(A)*op(B)
+template <class T>
+struct product {
+  const char *transa, *transb;
+  i64 m, n, k;
+  T alpha;
+  const T* a;
+  i64 lda;
+  const T* b;
+  i64 ldb;
 
-inline shape triangle(const char* uplo) {
-  return is_letter(uplo, 'U') ? shape::upper : shape::lower;
-}
+  matrix_view<const T> left() const { return operation(transa, a, lda); }
+  matrix_view<const T> right() const { return operation(transb, b, ldb); }
+  product block(i64 i, i64 j, i64 rows, i64 columns) const {
+    return {transa, transb, rows, columns, k, alpha, left().at(i, 0), lda, right().at(0, j), ldb};
+  }
+
+  // C := the product + beta*C
+  void store(T beta, T* c, i64 ldc) const {
+    gemm::multiply_entry(transa, transb, &m, &n, &k, &alpha, a, &lda, b, &ldb, &beta, c, &ldc);
+  }
+  // The same for a triangle and a beta of one.
+  void add(shape part, const matrix_view<T>& c, gemm::workspace& work) const {
+    gemm::multiply(part, m, n, k, alpha, left(), right(), c, work);
+  }
+};
 
 // C := beta*C + what `add_products` adds, in one triangle. With nothing to add and a beta of one, C
 // isn't touched at all; any other call leaves a Hermitian diagonal exactly real.
@@ -32,26 +51,58 @@ void update(const char* uplo, i64 n, bool nothing_to_add, Beta beta, T* c, i64 l
     for (i64 j = 0; j < n; j++) view.at(j, j)->im = 0;
 }
 
+// Adds `first`, then `second` if there is one, in a triangle of C, out of whole products: one for
+// each block on the diagonal, where `second` is the mirror image of `first`, and those beside it.
+template <bool Hermitian, class T>
+void add_blocks(shape part, const product<T>& first, const product<T>* second,
+                const matrix_view<T>& c) {
+  constexpr i64 most = 32;
+  T whole[most * most];
+  for (i64 j = 0; j < first.n; j += most) {
+    const i64 size = std::min(most, first.n - j), next = j + size, rest = first.n - next;
+    first.block(j, j, size, size).store(T(0), whole, size);
+    for (i64 column = 0; column < size; column++) {
+      const i64 begin = part == shape::lower ? column : 0;
+      const i64 end = part == shape::lower ? size : column + 1;
+      T* const to = c.at(j, j + column);
+      for (i64 i = begin; i < end; i++) to[i] += whole[i + column * size];
+      if (second)
+        for (i64 i = begin; i < end; i++) to[i] += conj<Hermitian>(whole[column + i * size]);
+    }
+    if (rest == 0) return;
+    const bool lower = part == shape::lower;
+    const i64 i = lower ? next : j, rows = lower ? rest : size, columns = lower ? size : rest;
+    for (const product<T>* term : {&first, second})
+      if (term)
+        term->block(i, lower ? j : next, rows, columns)
+            .store(T(1), c.at(i, lower ? j : next), c.column);
+  }
+}
+
+// The multiply has a fast path for products up to this depth, but not for triangles.
+constexpr i64 shallow = 10;
+
 template <class T>
 int gemmt(const char* uplo, const char* transa, const char* transb, i64 n, i64 k, T alpha,
           const T* a, i64 lda, const T* b, i64 ldb, T beta, T* c, i64 ldc) {
-  update<false>(uplo, n, k < 1 || alpha == T(0), beta, c, ldc, [&](shape part, auto triangle_of_c) {
+  update<false>(uplo, n, k < 1 || alpha == T(0), beta, c, ldc, [&](shape part, const auto& to) {
+    const product<T> all{transa, transb, n, n, k, alpha, a, lda, b, ldb};
+    if (k <= shallow) return add_blocks<false, T>(part, all, nullptr, to);
     gemm::workspace work(routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
-    gemm::multiply(part, n, n, k, alpha, operation(transa, a, lda), operation(transb, b, ldb),
-                   triangle_of_c, work);
+    all.add(part, to, work);
   });
   return 0;
 }
 
-// op(A) of an update: the letters other than N all mean its own kind of transposition.
-template <bool Hermitian, class T>
-matrix_view<const T> factor(const char* trans, const T* a, i64 lda) {
-  return operation(is_letter(trans, 'N') ? "N" : Hermitian ? "C" : "T", a, lda);
-}
-
-template <bool Hermitian, class T>
-matrix_view<const T> mirrored(matrix_view<const T> a) {
-  return Hermitian ? a.transposed().conjugated() : a.transposed();
+// A*A' or A'*A. Letters other than N all mean an update's own kind of transposition.
+struct operations {
+  const char *left, *right;
+};
+template <bool Hermitian>
+operations operations_of(const char* trans) {
+  const char* const transposed = Hermitian ? "C" : "T";
+  if (is_letter(trans, 'N')) return {"N", transposed};
+  return {transposed, "N"};
 }
 
 // C := alpha*A*A' + beta*C. The Hermitian update has real scalars.
@@ -59,11 +110,14 @@ template <bool Hermitian, class T, class Scalar = std::conditional_t<Hermitian, 
 void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, const T* a, i64 lda,
             Scalar beta, T* c, i64 ldc) {
   if (k < 0) return;
-  update<Hermitian>(uplo, n, k == 0 || alpha == Scalar(0), beta, c, ldc, [&](shape part, auto to) {
+  const bool nothing = k == 0 || alpha == Scalar(0);
+  update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {
+    const auto [left, right] = operations_of<Hermitian>(trans);
+    const product<T> all{left, right, n, n, k, T(alpha), a, lda, a, lda};
+    if (k <= shallow) return add_blocks<Hermitian, T>(part, all, nullptr, to);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CGEMM", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYRK", "CSYRK", "ZSYRK"));
-    const auto left = factor<Hermitian>(trans, a, lda);
-    gemm::multiply(part, n, n, k, T(alpha), left, mirrored<Hermitian>(left), to, work);
+    all.add(part, to, work);
   });
 }
 
@@ -71,12 +125,16 @@ void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, con
 template <bool Hermitian, class T, class Beta = std::conditional_t<Hermitian, real_of<T>, T>>
 void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T* a, i64 lda,
              const T* b, i64 ldb, Beta beta, T* c, i64 ldc) {
-  update<Hermitian>(uplo, n, k < 1 || alpha == T(0), beta, c, ldc, [&](shape part, auto to) {
+  const bool nothing = k < 1 || alpha == T(0);
+  update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {
+    const auto [left, right] = operations_of<Hermitian>(trans);
+    const product<T> first{left, right, n, n, k, alpha, a, lda, b, ldb};
+    const product<T> second{left, right, n, n, k, conj<Hermitian>(alpha), b, ldb, a, lda};
+    if (k <= shallow || n <= 64) return add_blocks<Hermitian>(part, first, &second, to);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHER2K", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYR2K", "CSYR2K", "ZGEMM"));
-    const auto x = factor<Hermitian>(trans, a, lda), y = factor<Hermitian>(trans, b, ldb);
-    gemm::multiply(part, n, n, k, alpha, x, mirrored<Hermitian>(y), to, work);
-    gemm::multiply(part, n, n, k, conj<Hermitian>(alpha), y, mirrored<Hermitian>(x), to, work);
+    first.add(part, to, work);
+    second.add(part, to, work);
   });
 }
 
