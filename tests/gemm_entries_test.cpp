@@ -10,8 +10,6 @@ template <class T>
 class GemmEntries : public testing::Test {};
 TYPED_TEST_SUITE(GemmEntries, all_types);
 
-constexpr const char* letter_pairs[] = {"NN", "NT", "NC", "TN", "TT", "TC", "CN", "CT", "CC"};
-
 TYPED_TEST(GemmEntries, MultipliesAllShapes) {
   using T = TypeParam;
   const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
@@ -44,97 +42,58 @@ TYPED_TEST(GemmEntries, MultipliesAllShapes) {
       }
 }
 
-// The sum of a small product, by its rule.
-template <class T>
-T small_sum(const std::vector<T>& p, T c, T alpha, T folded, bool in_pairs) {
-  if (alpha == T(1)) {
-    for (const T x : p) c += x;
-    return c;
-  }
-  if (p.size() == 1) return c + folded;
-  T sum = in_pairs ? (p[0] + p[1]) + (p[2] + p[3]) : p[0];
-  for (std::size_t l = in_pairs ? 4 : 1; l < p.size(); l++) sum += p[l];
-  return c + alpha * sum;
-}
-
-TYPED_TEST(GemmEntries, KeepsTheBitsOfSmallProducts) {
-  using T = TypeParam;
-  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
-  T other(1.7f);
-  if constexpr (is_complex<T>) other = {1.7f, -0.3f};
-  const T one(1);
-  const i64 least = is_complex<T> ? 3 : 1;
-  for (const char* letters : letter_pairs)
-    for (i64 k = 1; k <= 10; k++)
-      for (i64 m = least; m <= 10; m++)
-        for (const i64 n : {least, i64(4), i64(10)})
-          for (const T alpha : {one, other}) {
-            const auto a = stored<T>(letters[0], m, k, unsigned(m), false);
-            const auto b = stored<T>(letters[1], k, n, unsigned(k), false);
-            const matrix<T> before(m, n, 3, false);
-            guarded<T> c(before.cells);
-            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
-                     b.cells.data(), &b.ld, &one, c.data(), &before.ld);
-            for (i64 j = 0; j < n; j++)
-              for (i64 i = 0; i < m; i++) {
-                std::vector<T> terms;
-                for (i64 l = 0; l < k; l++)
-                  terms.push_back(element(letters[0], a, i, l) * element(letters[1], b, l, j));
-                const bool in_pairs = std::is_same_v<T, float> && k >= 4 && i >= m / 4 * 4 &&
-                                      (letters[0] != 'N' || letters[1] == 'N');
-                const T folded =
-                    element(letters[0], a, i, 0) * (alpha * element(letters[1], b, 0, j));
-                const T expected = small_sum(terms, before(i, j), alpha, folded, in_pairs);
-                ASSERT_TRUE(same_bits(c[i + j * before.ld], expected))
-                    << letters << " " << m << "x" << n << "x" << k << " at " << i << "," << j;
-              }
-          }
-}
-
 // An element's bits depend on its row of A, its column of B and k only.
 TYPED_TEST(GemmEntries, GivesTheSameBitsHoweverCIsCut) {
   using T = TypeParam;
   const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
-  const i64 m = 150, n = 130, k = 300;
-  const T alpha(1.3f), beta(0);
-  for (const char* letters : letter_pairs) {
-    const auto a = stored<T>(letters[0], m, k, 1, false), b = stored<T>(letters[1], k, n, 2, false);
-    const auto run = [&](i64 rows, i64 columns) {
-      std::vector<T> c(std::size_t(m * n));
-      for (i64 i = 0; i < m; i += rows)
-        for (i64 j = 0; j < n; j += columns) {
-          const i64 some_rows = std::min(rows, m - i), some_columns = std::min(columns, n - j);
-          const T* from_a = &a.cells[std::size_t(letters[0] == 'N' ? i : i * a.ld)];
-          const T* from_b = &b.cells[std::size_t(letters[1] == 'N' ? j * b.ld : j)];
-          multiply(&letters[0], &letters[1], &some_rows, &some_columns, &k, &alpha, from_a, &a.ld,
-                   from_b, &b.ld, &beta, &c[std::size_t(i + j * m)], &m);
-        }
-      return c;
-    };
-    const auto whole = run(m, n);
-    for (const auto& [rows, columns] :
-         {std::pair<i64, i64>{1, n}, {3, 7}, {m, 1}, {70, 4}, {m, 33}}) {
-      const auto cut = run(rows, columns);
-      EXPECT_EQ(std::memcmp(whole.data(), cut.data(), whole.size() * sizeof(T)), 0)
-          << letters << " in pieces of " << rows << "x" << columns;
+  const i64 m = 150, n = 130;
+  const T beta(0);
+  int turn = 0;
+  for (const char* letters : letter_pairs)
+    for (const i64 k : {1, 6, 10, 11, 37, 300}) {
+      const T alpha(++turn % 3 ? 1.3f : 1);
+      const auto a = stored<T>(letters[0], m, k, 1, false),
+                 b = stored<T>(letters[1], k, n, 2, false);
+      const auto run = [&](i64 rows, i64 columns) {
+        std::vector<T> c(std::size_t(m * n));
+        for (i64 i = 0; i < m; i += rows)
+          for (i64 j = 0; j < n; j += columns) {
+            const i64 some_rows = std::min(rows, m - i), some_columns = std::min(columns, n - j);
+            const T* from_a = &a.cells[std::size_t(letters[0] == 'N' ? i : i * a.ld)];
+            const T* from_b = &b.cells[std::size_t(letters[1] == 'N' ? j * b.ld : j)];
+            multiply(&letters[0], &letters[1], &some_rows, &some_columns, &k, &alpha, from_a, &a.ld,
+                     from_b, &b.ld, &beta, &c[std::size_t(i + j * m)], &m);
+          }
+        return c;
+      };
+      const auto whole = run(m, n);
+      for (const auto& [rows, columns] :
+           {std::pair<i64, i64>{1, n}, {3, 7}, {m, 1}, {70, 4}, {m, 33}}) {
+        const auto cut = run(rows, columns);
+        EXPECT_EQ(std::memcmp(whole.data(), cut.data(), whole.size() * sizeof(T)), 0)
+            << letters << " in pieces of " << rows << "x" << columns;
+      }
+      if (k < 300) continue;
+      core::refuse_requests(1, 1);
+      const auto refused = run(m, n);
+      EXPECT_EQ(core::take_message(), std::string(1, char(letter<T> - 32)) + "GEMM");
+      EXPECT_EQ(std::memcmp(whole.data(), refused.data(), whole.size() * sizeof(T)), 0);
     }
-    core::refuse_requests(1, 1);
-    const auto refused = run(m, n);
-    EXPECT_EQ(core::take_message(), std::string(1, char(letter<T> - 32)) + "GEMM");
-    EXPECT_EQ(std::memcmp(whole.data(), refused.data(), whole.size() * sizeof(T)), 0);
-  }
 }
 
-// Operands packed by the exported routines give the bits of the plain modes.
+// Operands packed by the exported routines give the bits of the plain modes, except where these
+// take the way of the small depths.
 TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
   using T = TypeParam;
   const auto work = entry<worker_signature<T>>(gemm_name<T>("x", "_par"));
   const memory_balance balance;
-  const T alpha(1.3f), one(1), zero(0);
+  const T one(1), zero(0);
   for (const auto& [m, n, k] : {std::array<i64, 3>{7, 13, 5}, {64, 64, 128}, {101, 31, 100}})
     for (const char* letters : letter_pairs) {
-      const auto a = stored<T>(letters[0], m, k, 1, false),
-                 b = stored<T>(letters[1], k, n, 2, false);
+      const bool exact = k <= 10;
+      const T alpha(exact ? 3 : 1.3f);
+      const auto a = stored<T>(letters[0], m, k, 1, exact),
+                 b = stored<T>(letters[1], k, n, 2, exact);
       gemm_descriptor d = gemm_description<T>();
       d.get_blks_size(&m, &n, &k, &d);
       ASSERT_EQ(d.get_bufs_size(100, 107, &m, &n, &k, &d), 0);
@@ -151,7 +110,7 @@ TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
       for (const i32 mode : {2, 0, 4, 8, 16, 32, 64, 128, 256}) {
         const bool a_packed = mode == 8 || mode == 16 || mode == 64,
                    b_packed = mode == 32 || mode == 64;
-        const matrix<T> before(m, n, 3, false);
+        const matrix<T> before(m, n, 3, exact);
         guarded<T> c(before.cells);
         gemm_descriptor own = gemm_description<T>();
         EXPECT_EQ(work(&letters[0], &letters[1], &m, &n, &k, &alpha,

@@ -26,6 +26,8 @@ struct matrix {
   const T& operator()(i64 i, i64 j) const { return cells[std::size_t(i + j * ld)]; }
 };
 
+constexpr const char* letter_pairs[] = {"NN", "NT", "NC", "TN", "TT", "TC", "CN", "CT", "CC"};
+
 // The matrix that op(X) is taken from, and its elements.
 template <class T>
 matrix<T> stored(char letter, i64 rows, i64 columns, unsigned seed, bool whole = true) {

@@ -24,7 +24,9 @@ inline constexpr int width = 16 / sizeof(T);
 // The first `Count` elements of a pack; a load clears the others.
 template <int Count, class T>
 inline pack<T> load(const T* from) {
-  if constexpr (Count == width<T>)
+  if constexpr (Count == 3)
+    return (pack<T>)_mm_movelh_ps((__m128)load<2>(from), _mm_load_ss(from + 2));
+  else if constexpr (Count == width<T>)
     return (pack<T>)_mm_loadu_ps(reinterpret_cast<const float*>(from));
   else if constexpr (Count * sizeof(T) == 8)
     return pack<T>(_mm_loadl_epi64(reinterpret_cast<const __m128i*>(from)));
@@ -34,7 +36,10 @@ inline pack<T> load(const T* from) {
 
 template <int Count, class T>
 inline void store(T* to, pack<T> v) {
-  if constexpr (Count == width<T>)
+  if constexpr (Count == 3) {
+    store<2>(to, v);
+    _mm_store_ss(to + 2, _mm_movehl_ps((__m128)v, (__m128)v));
+  } else if constexpr (Count == width<T>)
     _mm_storeu_ps(reinterpret_cast<float*>(to), (__m128)v);
   else if constexpr (Count * sizeof(T) == 8)
     _mm_storel_epi64(reinterpret_cast<__m128i*>(to), __m128i(v));

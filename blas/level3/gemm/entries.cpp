@@ -1,8 +1,11 @@
 // The multiply's entries and the workers that the core's threads run.
 #include "buffers.h"
 #include "entry.h"
+#include "multiply.h"
 #include "panels.h"
 #include "qvx/export.h"
+#include "rank_one.h"
+#include "shallow.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
@@ -10,6 +13,66 @@ using std::int32_t;
 using std::int64_t;
 
 namespace {
+
+template <class T>
+constexpr const char* routine = nullptr;
+template <>
+constexpr const char* routine<float> = "SGEMM";
+template <>
+constexpr const char* routine<double> = "DGEMM";
+template <>
+constexpr const char* routine<cfloat> = "CGEMM";
+template <>
+constexpr const char* routine<cdouble> = "ZGEMM";
+
+}  // namespace
+
+template <class T>
+void gemm::multiply_and_add(int64_t m, int64_t n, int64_t k, T alpha, const matrix_view<const T>& a,
+                            const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
+  if (m < 1 || n < 1) return;
+  if (k < 1 || alpha == T(0)) return scale(shape::full, m, n, beta, c);
+  if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
+  if (k <= deepest_shallow) {
+    constexpr std::int64_t most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
+    const auto multiply = m <= most_flat_rows ? &multiply_shallow<T, most_flat_rows>
+                                              : &multiply_shallow<T, most_rows>;
+    return multiply(m, n, k, alpha, a, b, beta, c);
+  }
+  scale(shape::full, m, n, beta, c);
+  workspace work(routine<T>);
+  multiply(shape::full, m, n, k, alpha, a, b, c, work);
+}
+
+#define INSTANCE(T)                                                                               \
+  template void gemm::multiply_and_add(int64_t, int64_t, int64_t, T, const matrix_view<const T>&, \
+                                       const matrix_view<const T>&, T, const matrix_view<T>&);
+INSTANCE(float)
+INSTANCE(double)
+INSTANCE(cfloat)
+INSTANCE(cdouble)
+
+namespace {
+
+template <class T>
+void multiply_entry(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
+                    const int64_t* k, const T* alpha, const T* a, const int64_t* lda, const T* b,
+                    const int64_t* ldb, const T* beta, T* c, const int64_t* ldc) {
+  multiply_and_add(*m, *n, *k, *alpha, operation(transa, a, *lda), operation(transb, b, *ldb),
+                   *beta, matrix_view<T>{c, 1, *ldc});
+}
+
+// A depth of 1 with strides in place of the leading dimensions. The letters say no more than
+// whether to conjugate.
+template <class T>
+void multiply_vectors(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
+                      const T* alpha, const T* a, const int64_t* inca, const T* b,
+                      const int64_t* incb, const T* beta, T* c, const int64_t* ldc) {
+  multiply_and_add(*m, *n, 1, *alpha,
+                   matrix_view<const T>{a, *inca, 0, operation(transa, a, 1).conjugate},
+                   matrix_view<const T>{b, 0, *incb, operation(transb, b, 1).conjugate}, *beta,
+                   matrix_view<T>{c, 1, *ldc});
+}
 
 // The modes say which operands arrive in panels, with the panels' distance in place of the leading
 // dimension. The plain modes differ only in what the core expects to be packed first.
@@ -44,16 +107,20 @@ int32_t work_on_part(const char* transa, const char* transb, const int64_t* m, c
                  b_in_panels);
     return 0;
   }
+  const auto left = operation(transa, a, *lda), right = operation(transb, b, *ldb);
   const target<T> to{{c, 1, *ldc}, *m, *n};
+  if (!a_packed && !b_packed) {
+    multiply_and_add(*m, *n, *k, *alpha, left, right, *beta, to.c);
+    return 0;
+  }
   scale(to.part, *m, *n, *beta, to.c);
   if (*alpha == T(0)) return 0;
 
-  const auto left = operation(transa, a, *lda), right = operation(transb, b, *ldb);
   const int64_t whole = std::min(*k, blocks.kb);  // what fits into panels
   if (a_packed) {
     add_block<T>(transa, transb, m, n, &whole, alpha, a, lda, b, ldb, &one, c, ldc, nullptr,
                  b_as_stored);
-  } else if (b_packed) {
+  } else {
     alignas(64) T own[stack_panels * deepest * tile<T>::height];
     for (int64_t l = 0; l < whole; l += deepest) {
       const int64_t depth = std::min(deepest, whole - l);
@@ -63,17 +130,15 @@ int32_t work_on_part(const char* transa, const char* transb, const int64_t* m, c
                           add_panels(l, depth, panels, b, whole, *ldb, rows);
                         });
     }
-  } else {
-    workspace work(routine<T>);
-    multiply(to.part, *m, *n, *k, *alpha, left, right, to.c, work);
   }
   return 0;
 }
 
 }  // namespace
 
-#define ENTRIES(p, T)                                     \
-  QVX_EXPORT(qvx_blas_tq9_x##p##gemm, &multiply_entry<T>) \
+#define ENTRIES(p, T)                                          \
+  QVX_EXPORT(qvx_blas_tq9_x##p##gemm, &multiply_entry<T>)      \
+  QVX_EXPORT(qvx_blas_tq9_x##p##gemmger, &multiply_vectors<T>) \
   QVX_EXPORT(qvx_blas_tq9_x##p##gemm_par, &work_on_part<T>)
 ENTRIES(s, float)
 ENTRIES(d, double)

@@ -1,6 +1,8 @@
 // The complex multiply by three real ones: with P1 = Re*Re, P2 = Im*Im and P3 = (Re + Im)*(Re +
 // Im), the real part is P1 - P2 and the imaginary part (P3 - P1) - P2.
 #include "entry.h"
+#include "multiply.h"
+#include "pack.h"
 #include "qvx/export.h"
 
 using namespace qvx;
@@ -85,9 +87,8 @@ void multiply_3m(const char* transa, const char* transb, const int64_t* m, const
   if (*m <= 0 || *n <= 0) return;
   const matrix_view<T> result{c, 1, *ldc};
   if (*k <= 0 || *alpha == T(0)) return scale(shape::full, *m, *n, *beta, result);
-  const auto plain = [&] {
-    multiply_entry(transa, transb, m, n, k, alpha, a, lda, b, ldb, beta, c, ldc);
-  };
+  const auto left = operation(transa, a, *lda), right = operation(transb, b, *ldb);
+  const auto plain = [&] { multiply_and_add(*m, *n, *k, *alpha, left, right, *beta, result); };
   const int64_t least = std::min({*m, *n, *k});
   if (least <= few) return plain();
   for (const char* letter : {transa, transb})
@@ -99,7 +100,6 @@ void multiply_3m(const char* transa, const char* transb, const int64_t* m, const
   const char* name = std::is_same_v<R, float> ? "CGEMM3M" : "ZGEMM3M";
   if (qvx_serv_check_ptr_and_warn(memory.get(), name, 7)) return plain();
 
-  const auto left = operation(transa, a, *lda), right = operation(transb, b, *ldb);
   workspace work(name);
   // The planes of an operand lie as it does itself.
   const auto operand_planes = [](R* memory, const matrix_view<const T>& x, int64_t rows,

@@ -1,0 +1,50 @@
+// The multiply for a depth of 1: C := beta*C + a*(alpha*b) for a column a and a row b.
+#pragma once
+
+#include <array>
+
+#include "blas/level2/general.h"
+#include "scale.h"
+
+namespace qvx::gemm {
+
+enum class old_c { ignored, kept, scaled };
+
+template <old_c Old, class T, class Vector>
+void add_rank_one(std::int64_t m, std::int64_t n, T alpha, Vector a, bool conjugate_a,
+                  const matrix_view<const T>& b, T beta, T* c, std::ptrdiff_t ldc) {
+  const level2::full<T> matrix{c, ldc, n};
+  const factor<T> scaled(beta);
+  level2::for_columns<4>(0, n, [&]<int N>(std::int64_t j) QVX_INLINE {
+    const auto times = [&]<int... i>(std::integer_sequence<int, i...>) {
+      return std::array{factor<T>(alpha * b(0, j + i), conjugate_a)...};
+    }
+    (std::make_integer_sequence<int, N>{});
+    const auto to = level2::group<N>(matrix, j, 0);
+    level2::for_rows<1>(to, m, [&]<int, int Count>(std::int64_t i) QVX_INLINE {
+      const pack<T> value = a.template load<Count>(i);
+      unroll<N>([&](auto column) QVX_INLINE {
+        T* at = to.column[column].start + i;
+        pack<T> sum = times[column] * value;
+        if constexpr (Old == old_c::kept) sum += load<Count>(at);
+        if constexpr (Old == old_c::scaled) sum += scaled * load<Count>(at);
+        store<Count>(at, sum);
+      });
+    });
+  });
+}
+
+template <class T>
+void multiply_rank_one(std::int64_t m, std::int64_t n, T alpha, const matrix_view<const T>& a,
+                       const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
+  level2::with_vectors(
+      [&](auto x) {
+        const auto add = beta == T(0)   ? &add_rank_one<old_c::ignored, T, decltype(x)>
+                         : beta == T(1) ? &add_rank_one<old_c::kept, T, decltype(x)>
+                                        : &add_rank_one<old_c::scaled, T, decltype(x)>;
+        add(m, n, alpha, x, a.conjugate, b, beta, c.data, c.column);
+      },
+      level2::strided<const T>{a.data, a.row});
+}
+
+}  // namespace qvx::gemm

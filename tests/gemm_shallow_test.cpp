@@ -1,0 +1,76 @@
+// Products of a small depth: every element has the bits of its rule, whatever the shape.
+#include "gemm_support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class T>
+class GemmShallow : public testing::Test {};
+TYPED_TEST_SUITE(GemmShallow, all_types);
+
+template <class T>
+T rule(T c, T alpha, i64 k, const char* letters, const matrix<T>& a, const matrix<T>& b, i64 i,
+       i64 j) {
+  const auto x = [&](i64 l) { return element(letters[0], a, i, l); };
+  const auto y = [&](i64 l) { return element(letters[1], b, l, j); };
+  if (alpha == T(1)) {
+    for (i64 l = 0; l < k; l++) c += x(l) * y(l);
+    return c;
+  }
+  if (k == 1) return c + x(0) * (alpha * y(0));
+  T sum = x(0) * y(0);
+  for (i64 l = 1; l < k; l++) sum += x(l) * y(l);
+  return c + alpha * sum;
+}
+
+TYPED_TEST(GemmShallow, RoundsByTheRule) {
+  using T = TypeParam;
+  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  T other(1.7f);
+  if constexpr (is_complex<T>) other = {1.7f, -0.3f};
+  unsigned seed = 0;
+  for (const char* letters : letter_pairs)
+    for (i64 k = 1; k <= 10; k++)
+      for (const i64 m : {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 30, 1030})
+        for (const i64 n : {1, 2, 3, 7, 10, 37})
+          for (const T alpha : {T(1), other}) {
+            if (m * n > 10000) continue;
+            // Whole numbers bring zeros of both signs.
+            const bool whole = ++seed % 4 == 0;
+            const auto a = stored<T>(letters[0], m, k, seed, whole);
+            const auto b = stored<T>(letters[1], k, n, seed + 1, whole);
+            const T beta = seed % 3 == 0 ? T(0) : seed % 3 == 1 ? T(1) : other;
+            matrix<T> before(m, n, 3, false);
+            guarded<T> c(beta == T(0) ? std::vector<T>(before.cells.size(), nan_value<T>())
+                                      : before.cells);
+            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
+                     b.cells.data(), &b.ld, &beta, c.data(), &before.ld);
+            for (i64 j = 0; j < n; j++)
+              for (i64 i = 0; i < m; i++) {
+                const T old = beta == T(0)   ? T(0)
+                              : beta == T(1) ? before(i, j)
+                                             : before(i, j) * beta;
+                ASSERT_TRUE(
+                    same_bits(c[i + j * before.ld], rule(old, alpha, k, letters, a, b, i, j)))
+                    << letters << " " << m << "x" << n << "x" << k << " at " << i << "," << j;
+              }
+          }
+}
+
+TYPED_TEST(GemmShallow, AZeroAlphaReadsNoOperand) {
+  using T = TypeParam;
+  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const i64 size = 4;
+  const std::vector<T> bad(16, nan_value<T>()), before = random_values<T>(16);
+  const T one(1);
+  for (const T alpha : {-T(0), nan_value<T>()}) {
+    guarded<T> c(before);
+    multiply("N", "N", &size, &size, &size, &alpha, bad.data(), &size, bad.data(), &size, &one,
+             c.data(), &size);
+    for (i64 i = 0; i < 16; i++) EXPECT_EQ(same_bits(c[i], before[std::size_t(i)]), alpha == T(0));
+  }
+}
+
+}  // namespace
