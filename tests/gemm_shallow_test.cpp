@@ -11,10 +11,12 @@ class GemmShallow : public testing::Test {};
 TYPED_TEST_SUITE(GemmShallow, all_types);
 
 template <class T>
-T rule(T c, T alpha, i64 k, const char* letters, const matrix<T>& a, const matrix<T>& b, i64 i,
-       i64 j) {
+T rule(T beta, T c, T alpha, i64 k, const char* letters, const matrix<T>& a, const matrix<T>& b,
+       i64 i, i64 j) {
   const auto x = [&](i64 l) { return element(letters[0], a, i, l); };
   const auto y = [&](i64 l) { return element(letters[1], b, l, j); };
+  if (k == 1 && beta == T(0)) return x(0) * (alpha * y(0));
+  c = beta == T(0) ? T(0) : beta == T(1) ? c : c * beta;
   if (alpha == T(1)) {
     for (i64 l = 0; l < k; l++) c += x(l) * y(l);
     return c;
@@ -49,11 +51,8 @@ TYPED_TEST(GemmShallow, RoundsByTheRule) {
                      b.cells.data(), &b.ld, &beta, c.data(), &before.ld);
             for (i64 j = 0; j < n; j++)
               for (i64 i = 0; i < m; i++) {
-                const T old = beta == T(0)   ? T(0)
-                              : beta == T(1) ? before(i, j)
-                                             : before(i, j) * beta;
-                ASSERT_TRUE(
-                    same_bits(c[i + j * before.ld], rule(old, alpha, k, letters, a, b, i, j)))
+                ASSERT_TRUE(same_bits(c[i + j * before.ld],
+                                      rule(beta, before(i, j), alpha, k, letters, a, b, i, j)))
                     << letters << " " << m << "x" << n << "x" << k << " at " << i << "," << j;
               }
           }

@@ -31,15 +31,6 @@ inline P interleave_high(P a, P b) {
     return (P)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
 }
 
-// (a.re - b.re, a.im + b.im) in every element.
-template <class R>
-inline pack<R> subtract_add(pack<R> a, pack<R> b) {
-  if constexpr (sizeof(R) == 4)
-    return (pack<R>)_mm_addsub_ps((__m128)a, (__m128)b);
-  else
-    return (pack<R>)_mm_addsub_pd((__m128d)a, (__m128d)b);
-}
-
 template <class T>
 struct contiguous {
   T* start;

@@ -77,6 +77,15 @@ inline __m128d exchanged(__m128d v) {
   return __m128d(_mm_shuffle_epi32(__m128i(v), _MM_SHUFFLE(1, 0, 3, 2)));
 }
 
+// (a.re - b.re, a.im + b.im) in every element.
+template <class R>
+inline pack<R> subtract_add(pack<R> a, pack<R> b) {
+  if constexpr (sizeof(R) == 4)
+    return (pack<R>)_mm_addsub_ps((__m128)a, (__m128)b);
+  else
+    return (pack<R>)_mm_addsub_pd((__m128d)a, (__m128d)b);
+}
+
 // A scalar that packs are multiplied by. The complex product is
 //   v * f = v * (f.re, f.re) + exchanged(v) * (-f.im, f.im),
 // and that of conj(v) costs no more, with (f.re, -f.re) and (f.im, f.im).

@@ -68,6 +68,7 @@ template <class T>
 void multiply_vectors(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
                       const T* alpha, const T* a, const int64_t* inca, const T* b,
                       const int64_t* incb, const T* beta, T* c, const int64_t* ldc) {
+  if (*m < 1 || *n < 1) return;  // The rest may be missing then.
   multiply_and_add(*m, *n, 1, *alpha,
                    matrix_view<const T>{a, *inca, 0, operation(transa, a, 1).conjugate},
                    matrix_view<const T>{b, 0, *incb, operation(transb, b, 1).conjugate}, *beta,

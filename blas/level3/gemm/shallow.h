@@ -7,6 +7,7 @@
 
 #include <array>
 
+#include "kernel_info.h"
 #include "pack.h"
 #include "scale.h"
 
@@ -35,8 +36,25 @@ struct shallow_operands {
   pack<T> old(pack<T> c) const { return pack<T>(__m128i(c) & __m128i(kept)); }
 };
 
-// The elements of B for a few columns, a step after the other: where they are, or ready to
-// multiply.
+// An element of B, ready to multiply packs.
+template <class T>
+struct element {
+  pack<T> value;
+
+  element() = default;
+  explicit element(T x) : value(repeated<T>(x)) {}
+  pack<T> operator*(pack<T> v) const { return value * v; }
+};
+template <class R>
+struct element<complex<R>> {
+  pack<R> re, im;
+
+  element() = default;
+  explicit element(const complex<R>& x) : re(repeated<R>(x.re)), im(repeated<R>(x.im)) {}
+  pack<R> operator*(pack<R> v) const { return subtract_add<R>(re * v, im * exchanged(v)); }
+};
+
+// The elements for a few columns, a step after the other: where they are, or made ready before.
 template <class T>
 struct elements_in_place {
   const T* next;
@@ -44,14 +62,14 @@ struct elements_in_place {
 
   explicit elements_in_place(const matrix_view<const T>& b)
       : next(b.data), row(b.row), column(b.column) {}
-  factor<T> operator()(int j) const { return factor<T>(next[j * column]); }
+  element<T> operator()(int j) const { return element<T>(next[j * column]); }
   void advance() { next += row; }
 };
 template <class T, int Columns>
 struct prepared_elements {
-  const factor<T>* next;
+  const element<T>* next;
 
-  const factor<T>& operator()(int j) const { return next[j]; }
+  const element<T>& operator()(int j) const { return next[j]; }
   void advance() { next += Columns; }
 };
 
@@ -125,35 +143,43 @@ constexpr std::array add_flat_of = []<int... I>(std::integer_sequence<int, I...>
 template <class T, summation Order, int Columns>
 void add_tall(std::int64_t m, shallow_operands<T> x, T* c, std::ptrdiff_t ldc) {
   constexpr int together = 2 * width<T>;
-  factor<T> elements[deepest_shallow * Columns];
+  element<T> elements[deepest_shallow * Columns];
   for (std::int64_t l = 0; l < x.k; l++)
-    for (int j = 0; j < Columns; j++) elements[l * Columns + j] = factor<T>(*x.b.at(l, j));
+    for (int j = 0; j < Columns; j++) elements[l * Columns + j] = element<T>(*x.b.at(l, j));
   std::int64_t i = 0;
   for (; i + together <= m; i += together)
     add_shallow_block<T, Order, together, Columns>(
         x.from(i, 0), prepared_elements<T, Columns>{elements}, c + i, ldc);
-  if (i < m) add_flat_of<T, Order>[std::size_t(m - i - 1)](Columns, x.from(i, 0), c + i, ldc);
+  unroll<together - 1>([&](auto rest) {
+    if (m - i == rest + 1)
+      add_shallow_block<T, Order, rest + 1, Columns>(
+          x.from(i, 0), prepared_elements<T, Columns>{elements}, c + i, ldc);
+  });
 }
 
 template <class T, summation Order>
 void add_shallow(std::int64_t m, std::int64_t n, const shallow_operands<T>& x, T beta, T* c,
                  std::ptrdiff_t ldc) {
-  constexpr int together = 4;
-  const auto scale_columns = [&](std::int64_t j, std::int64_t columns) {
-    if (beta != T(0)) scale(shape::full, m, columns, beta, matrix_view<T>{c + j * ldc, 1, ldc});
+  const auto scale_columns = [&](std::int64_t columns) {
+    if (beta != T(0)) scale(shape::full, m, columns, beta, matrix_view<T>{c, 1, ldc});
   };
-  if (m <= most_flat_rows) {
-    scale_columns(0, n);
-    return add_flat_of<T, Order>[std::size_t(m - 1)](n, x, c, ldc);
+  if (m <= 2 * most_flat_rows) {  // Making B's elements ready would take too long.
+    scale_columns(n);
+    const std::int64_t some = m <= most_flat_rows ? m : round_up((m + 1) / 2, width<T>);
+    add_flat_of<T, Order>[std::size_t(some - 1)](n, x, c, ldc);
+    if (some < m)
+      add_flat_of<T, Order>[std::size_t(m - some - 1)](n, x.from(some, 0), c + some, ldc);
+    return;
   }
-  std::int64_t j = 0;
+  constexpr int together = 4;
+  shallow_operands<T> next = x;
   const auto add = [&](auto columns) {
-    scale_columns(j, columns);  // Just before the columns are needed again.
-    add_tall<T, Order, columns>(m, x.from(0, j), c + j * ldc, ldc);
-    j += columns;
+    scale_columns(columns);  // Just before they are needed again.
+    add_tall<T, Order, columns>(m, next, c, ldc);
+    next = next.from(0, columns), c += columns * ldc, n -= columns;
   };
-  while (j + together <= n) add(constant<together>{});
-  while (j < n) add(constant<1>{});
+  while (n >= together) add(constant<together>{});
+  while (n > 0) add(constant<1>{});
 }
 
 // A copy with contiguous columns, of which the last pack may be filled up.
