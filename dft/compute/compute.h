@@ -11,10 +11,9 @@ void choose_complex_routines(dft_descriptor* root);
 template <class R>
 void choose_real_routines(dft_descriptor* root);
 
-// One line of neighbouring values on one thread, in one or two arrays.
-inline bool is_line(const dft_descriptor* root) {
-  return root->flags & direct && root->committed_howmany.count == 1 &&
-         root->complex_storage != split;
+// Whether it is of the kind that a flag names, its data interleaved and its batch a simple one.
+inline bool is_plain(const dft_descriptor* root, flag kind) {
+  return root->flags & kind && root->committed_howmany.count == 1 && root->complex_storage != split;
 }
 
 }  // namespace qvx::dft

@@ -42,27 +42,43 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) 
   });
 }
 
-// One line of neighbouring values.
+// Interleaved data of one transform.
 template <class R>
-struct line {
+struct arrays {
   complex<R>*input, *output;
 
-  line(const dft_descriptor* d, void* a1, void* a2)
+  arrays(const dft_descriptor* d, void* a1, void* a2)
       : input(static_cast<complex<R>*>(a1) + d->input_offset),
         output(is_in_place(d) ? input : static_cast<complex<R>*>(a2) + d->output_offset) {}
 };
 
 template <class R, bool Forward>
+std::int32_t compute_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const scratch<char> work(std::int64_t(d->max_work_bytes));
+  if (!work) return no_memory;
+  const arrays<R> x(d, a1, a2);
+  const dft_descriptor* const next = d->next_node;
+  const auto stride =
+      is_in_place(d) ? &dft_descriptor::input_stride : &dft_descriptor::output_stride;
+  const std::int64_t column = d->*stride, row = next->*stride;
+  complex_lines<R, Forward>(d, fft_values(x.input, d->input_stride, next->input_stride),
+                            fft_values(x.output, column, row), next->length, work.get());
+  const auto columns = fft_values(x.output, row, column);
+  complex_lines<R, Forward>(next, columns, columns, d->length, work.get());
+  return success;
+}
+
+template <class R, bool Forward>
 std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(fft_dft_spec_line_size(complex_spec<R>(d)));
   if (!work) return no_memory;
-  const line<R> x(d, a1, a2);
+  const arrays<R> x(d, a1, a2);
   return complex_line<R, Forward>(x.input, x.output, d, work.get());
 }
 
 template <class R, bool Forward>
 std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
-  const line<R> x(d, a1, a2);
+  const arrays<R> x(d, a1, a2);
   short_dft<R>::complex[std::size_t(d->length)](&x.input->re, 2, 0, &x.output->re, 2, 0, 1, Forward,
                                                 d->*fields<R>::scale[Forward]);
   return success;
@@ -70,7 +86,8 @@ std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, vo
 
 template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
-  if (!is_line(root)) return &compute<R, Forward>;
+  if (is_plain(root, plane)) return &compute_plane<R, Forward>;
+  if (!is_plain(root, direct)) return &compute<R, Forward>;
   return root->length <= longest_short ? &compute_short_line<R, Forward>
                                        : &compute_line<R, Forward>;
 }

@@ -92,7 +92,7 @@ template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
-  if (!is_line(root) || overlap) return &compute<R, Forward>;
+  if (!is_plain(root, direct) || overlap) return &compute<R, Forward>;
   return short_real<R>(root->length, Forward) && layout(root) != fft_layout::pack
              ? &compute_short_line<R, Forward>
              : &compute_line<R, Forward>;

@@ -165,6 +165,10 @@ void reset(dft_descriptor* d) {
   d->aux_object = nullptr;
   d->aux_release = nullptr;
   release_plans(d);
+  for (void*& buffer : d->work_buffers) {
+    if (buffer) qvx_serv_free(buffer);
+    buffer = nullptr;
+  }
   d->work_bytes = d->max_work_bytes = 0;
   d->backward_input_perm = 0;
   d->commit_status = uncommitted;

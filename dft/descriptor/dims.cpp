@@ -1,6 +1,7 @@
 #include "dft/descriptor/dims.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace qvx::dft {
 
@@ -31,12 +32,10 @@ bool copy(dft_dims& to, const dft_dims& from, bool same_strides) {
 }
 
 void sort(dft_dims& dims) {
-  const auto smaller = [](const dft_dim& a, const dft_dim& b) {
-    return a.input_stride < b.input_stride;
-  };
-  dft_dim* const begin = dims.records;
-  for (dft_dim* next = begin; next < begin + dims.count; next++)
-    std::rotate(std::upper_bound(begin, next, *next, smaller), next, next + 1);
+  for (int i = 0; i < dims.count; i++)
+    for (int j = i + 1; j < dims.count; j++)
+      if (dims.records[j].input_stride < dims.records[i].input_stride)
+        std::swap(dims.records[i], dims.records[j]);
 }
 
 void drop_unit(dft_dims& dims) {

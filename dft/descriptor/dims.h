@@ -12,7 +12,7 @@ void release(dft_dims& dims);
 // Copies the records. In place, what holds for the input holds for the output.
 bool copy(dft_dims& to, const dft_dims& from, bool same_strides = false);
 
-// The smallest input stride first; equal ones keep their order.
+// The smallest input stride first.
 void sort(dft_dims& dims);
 // Removes the records of length 1; the last one left stays.
 void drop_unit(dft_dims& dims);

@@ -53,8 +53,7 @@ template <class R>
 std::int32_t plan(dft_descriptor* node, fft_kind kind, void*& plan) {
   fft_dft_spec<R>* spec;
   const fft_status status = fft_dft_spec_init(&spec, kind, node->length);
-  if (status != fft_status::done)
-    return status == fft_status::no_memory ? no_memory : engine_failed;
+  if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   plan = spec;
   node->work_bytes = std::max(node->work_bytes, std::uint64_t(fft_dft_spec_buffer_size(*spec)));
   return success;
@@ -65,8 +64,7 @@ template <class R>
 std::int32_t plan_complex(dft_descriptor* node) {
   node->*fields<R>::complex_line[1] = &complex_line<R, true>;
   node->*fields<R>::complex_line[0] = &complex_line<R, false>;
-  const bool any_order = node->ordering != ordered && node->complex_storage != split;
-  return plan<R>(node, any_order ? fft_kind::unordered : fft_kind::complex, node->complex_spec);
+  return plan<R>(node, fft_kind::complex, node->complex_spec);
 }
 
 template <class R>
