@@ -30,11 +30,9 @@ void multiply_symmetric(const char* side, const char* uplo, i64 m, i64 n, T alph
   if (m >= 1 && n >= 1 && alpha != T(0) && order <= small) {
     T whole[small * small];
     expand<Hermitian>(part, order, a, lda, whole);
-    if (left)
-      gemm::multiply_entry("N", "N", &m, &n, &m, &alpha, whole, &m, b, &ldb, &beta, c, &ldc);
-    else
-      gemm::multiply_entry("N", "N", &m, &n, &n, &alpha, b, &ldb, whole, &n, &beta, c, &ldc);
-    return;
+    const matrix_view<const T> symmetric{whole, 1, order}, other{b, 1, ldb};
+    return left ? gemm::multiply_and_add(m, n, m, alpha, symmetric, other, beta, result)
+                : gemm::multiply_and_add(m, n, n, alpha, other, symmetric, beta, result);
   }
   gemm::scale(shape::full, m, n, beta, result);
   if (m < 1 || n < 1 || alpha == T(0)) return;

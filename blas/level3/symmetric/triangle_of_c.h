@@ -29,7 +29,7 @@ struct product {
 
   // C := the product + beta*C
   void store(T beta, T* c, i64 ldc) const {
-    gemm::multiply_entry(transa, transb, &m, &n, &k, &alpha, a, &lda, b, &ldb, &beta, c, &ldc);
+    gemm::multiply_and_add(m, n, k, alpha, left(), right(), beta, matrix_view<T>{c, 1, ldc});
   }
   // The same for a triangle and a beta of one.
   void add(shape part, const matrix_view<T>& c, gemm::workspace& work) const {

@@ -3,22 +3,7 @@
 #pragma once
 
 #include "blas/level3/gemm/entry.h"
-
-namespace qvx::gemm {
-
-// Compiled with the exported names.
-#define QVX_ENTRY(T)                                                                      \
-  extern template void multiply_entry(const char*, const char*, const std::int64_t*,      \
-                                      const std::int64_t*, const std::int64_t*, const T*, \
-                                      const T*, const std::int64_t*, const T*,            \
-                                      const std::int64_t*, const T*, T*, const std::int64_t*);
-QVX_ENTRY(float)
-QVX_ENTRY(double)
-QVX_ENTRY(cfloat)
-QVX_ENTRY(cdouble)
-#undef QVX_ENTRY
-
-}  // namespace qvx::gemm
+#include "blas/level3/gemm/multiply.h"
 
 namespace qvx::level3 {
 
