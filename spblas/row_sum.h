@@ -13,13 +13,7 @@ struct row_sum {
 
   void add(pack<T> v, pack<T> x) { products += v * x; }
   void add(pack<T> v, pack<T> x, __m128i mask) { products += pack<T>(__m128i(v * x) & mask); }
-  void add_one(const T* v, const T* x) {
-    // Into the first lane alone, so that an operand may come from memory.
-    if constexpr (sizeof(T) == 8)
-      products = _mm_add_sd(products, _mm_mul_sd(load<1>(v), load<1>(x)));
-    else
-      products = _mm_add_ss(products, _mm_mul_ss(load<1>(v), load<1>(x)));
-  }
+  void add_one(const T* v, const T* x) { products[0] += *v * *x; }
   void operator+=(row_sum other) { products += other.products; }
 };
 

@@ -8,8 +8,11 @@
 
 namespace qvx::spblas {
 
-// Columns count from `base`. Positions count from the first row's, whatever that is; the arrays are
-// moved once, so that positions index them as they are. A row that ends before it begins is empty.
+// Rows are numbered as the stored columns are, from `base` on. Vectors are handed on moved back by
+// it, so that one number finds a row, its column and its element.
+//
+// Positions count from the first row's, whatever that is; the arrays are moved once, so that
+// positions index them as they are. A row that ends before it begins is empty.
 template <class T, class I>
 class csr_rows {
  public:
@@ -18,8 +21,8 @@ class csr_rows {
       : values(values - row_begin[0]),
         columns(columns - row_begin[0]),
         base(base),
-        row_begin_(row_begin),
-        row_end_(row_end) {}
+        row_begin_(row_begin - base),
+        row_end_(row_end - base) {}
 
   std::int64_t begin(std::int64_t row) const { return row_begin_[row]; }
   std::int64_t end(std::int64_t row) const { return row_end_[row]; }

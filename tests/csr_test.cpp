@@ -368,6 +368,33 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
   EXPECT_EQ(for_each_kernel<TypeParam>("smout_par", test), is_complex<T> ? 36 : 18);
 }
 
+// A right-hand side's solution is the same, to the last bit, alone and among others.
+TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I n = 23, sides = 45, one = 1, none = 0;
+  const T alpha = some_scalar<T>();
+
+  const auto test = [&](const word& w, const std::string& name) {
+    auto entries = triangular_entries<T>(w, n);
+    std::mt19937 random(9);
+    for (auto& e : entries) e.value *= real_of<T>(1 + random() % 64 / 640.0);
+    const csr_arrays<T, I> a(n, entries, w.base());
+    const I ld = w[5] == 'c' ? sides : n;
+    const auto solve = [&](I from, I to, T* b) {
+      entry<void(const I*, const I*, const I*, const void*, const T*, const T*, const I*, const I*,
+                 const I*, T*, const I*, const I*)>(name)(
+          &from, &to, &n, nullptr, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
+          a.end.data(), b, &ld, &none);
+    };
+    auto together = random_values<T>(n * sides), alone = together;
+    solve(one, sides, together.data());
+    for (I j = 1; j <= sides; j++) solve(j, j, alone.data());
+    EXPECT_EQ(std::memcmp(together.data(), alone.data(), alone.size() * sizeof(T)), 0);
+  };
+  for_each_kernel<TypeParam>("smout_par", test);
+}
+
 // Private outputs are added from the first to the last, in stretches or not.
 TYPED_TEST(Csr, OutputsAreAddedInOrder) {
   using T = typename TypeParam::T;
@@ -420,16 +447,21 @@ TYPED_TEST(CsrDouble, SolvesGoByTheOrderInARow) {
     const char* word;
     std::vector<I> columns;  // of the row in the middle; their values are 2, 4, 8, ...
     double result;           // its right-hand side is 16, its neighbours' solutions are 1
-  } rows[] = {{"0ntlnc", {0, 1, 2}, 3.5}, {"0ntlnc", {0, 2}, 3.5},    {"0ntlnc", {1, 0}, 8},
-              {"0ntlnc", {2, 0, 1}, 8},   {"0ntlnc", {0, 1, 1}, 3.5}, {"0ntlnc", {0}, infinity},
-              {"0ntlnc", {}, infinity},   {"0ntluc", {0, 1}, 14},     {"0ntluc", {0, 2}, 14},
-              {"0ntluc", {0}, 14},        {"0ntluc", {1, 0}, 16},     {"0ntluc", {}, 16},
-              {"0ntunc", {0, 1, 2}, 2},   {"0ntunc", {2}, 8},         {"0ntunc", {0}, infinity},
-              {"0ntuuc", {0, 1, 2}, 8},   {"0ntuuc", {0, 2}, 12},     {"0ntuuc", {2}, 14},
-              {"0ntuuc", {0}, 16},        {"0ttlnc", {0, 1, 2}, 4},   {"0ttlnc", {0, 2}, 8},
-              {"0ttlnc", {2}, infinity},  {"0ttunc", {0, 1, 2}, 4},   {"0ttunc", {0, 2}, 4},
-              {"0ttunc", {}, infinity},   {"0nd_nc", {0, 1, 2}, 4},   {"0nd_nc", {0, 2}, 4},
-              {"0nd_nc", {0}, infinity}};
+  } rows[] = {{"0ntlnc", {0, 1, 2}, 3.5},   {"0ntlnc", {0, 2}, 3.5},
+              {"0ntlnc", {1, 0}, 8},        {"0ntlnc", {2, 0, 1}, 8},
+              {"0ntlnc", {0, 1, 1}, 3.5},   {"0ntlnc", {0}, infinity},
+              {"0ntlnc", {}, infinity},     {"0ntlnc", {0, 1, 0, 0}, 3.5},
+              {"0ntluc", {0, 2, 0, 1}, 14}, {"0ntluc", {0, 1}, 14},
+              {"0ntluc", {0, 2}, 14},       {"0ntluc", {0}, 14},
+              {"0ntluc", {1, 0}, 16},       {"0ntluc", {}, 16},
+              {"0ntunc", {0, 1, 2}, 2},     {"0ntunc", {2}, 8},
+              {"0ntunc", {0}, infinity},    {"0ntuuc", {0, 1, 2}, 8},
+              {"0ntuuc", {0, 2}, 12},       {"0ntuuc", {2}, 14},
+              {"0ntuuc", {0}, 16},          {"0ttlnc", {0, 1, 2}, 4},
+              {"0ttlnc", {0, 2}, 8},        {"0ttlnc", {2}, infinity},
+              {"0ttunc", {0, 1, 2}, 4},     {"0ttunc", {0, 2}, 4},
+              {"0ttunc", {}, infinity},     {"0nd_nc", {0, 1, 2}, 4},
+              {"0nd_nc", {0, 2}, 4},        {"0nd_nc", {0}, infinity}};
   for (const auto& row : rows) {
     std::vector<I> columns = {0}, pointers = {0, 1, I(1 + row.columns.size())};
     columns.insert(columns.end(), row.columns.begin(), row.columns.end());

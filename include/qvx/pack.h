@@ -42,7 +42,7 @@ inline void store(T* to, pack<T> v) {
   } else if constexpr (Count == width<T>)
     _mm_storeu_ps(reinterpret_cast<float*>(to), (__m128)v);
   else if constexpr (Count * sizeof(T) == 8)
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(to), __m128i(v));
+    _mm_storel_pi(reinterpret_cast<__m64*>(to), __m128(v));
   else
     _mm_store_ss(reinterpret_cast<float*>(to), __m128(v));
 }

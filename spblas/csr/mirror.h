@@ -1,7 +1,8 @@
 // Products with a matrix of which one triangle is stored: symmetric, Hermitian, skew-symmetric.
 #pragma once
 
-#include "gather.h"
+#include "spblas/row_sum.h"
+#include "spblas/rows.h"
 
 namespace qvx::spblas::csr {
 
@@ -19,30 +20,27 @@ struct mirror_rule {
   }
 };
 
-// y += alpha*op(A)*x for the rows from first on, `last` excluded. x and y begin at row `origin`.
+// y += alpha*op(A)*x for the rows from first on, `last` excluded.
 template <part Part, class T, class I>
-void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, std::int64_t origin,
-                    mirror_rule rule, T alpha, const T* x, T* y) {
-  x -= a.base + origin, y -= a.base + origin;
+void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, mirror_rule rule,
+                    T alpha, const T* x, T* y) {
   for (std::int64_t r = first; r < last; r++) {
-    const I own_column = I(r + a.base);
-    const T t = alpha * x[own_column];
+    const T t = alpha * x[r];
     const factor<T> mirrored(rule.negative ? -t : t, rule.mirror_conjugate);
     row_sum<T> sum;
     for (std::int64_t k = a.begin(r); k < a.end(r); k++) {
       const I column = a.columns[k];
       const T* const v = a.values + k;
-      if (counts<Part>(column, own_column)) {
+      if (counts<Part>(column, I(r))) {
         sum.add_one(v, x + column);
         add_product(mirrored, *v, y[column]);
-      } else if (column == own_column && rule.stored_diagonal) {
+      } else if (column == r && rule.stored_diagonal) {
         sum.add_one(v, x + column);
       }
     }
     pack<T> ax = total(rule.own_conjugate, sum);
-    if (rule.unit) ax += load<1>(x + own_column);
-    T* const own = y + own_column;
-    store<1>(own, load<1>(own) + factor<T>(alpha) * ax);
+    if (rule.unit) ax += load<1>(x + r);
+    store<1>(y + r, load<1>(y + r) + factor<T>(alpha) * ax);
   }
 }
 

@@ -23,18 +23,19 @@ void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alp
                const T* beta) {
   if constexpr (name.mirrors() || name.transposes()) scale<T>(*n, *beta, y);
   if (*last < *first) return;
-  const csr_rows<T, I> a(values, columns, row_begin, row_end, name.first_index());
+  constexpr int base = name.first_index();
+  const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
+  const std::int64_t from = *first - std::int64_t(1) + base, to = *last + std::int64_t(base);
+  x -= base, y -= base;
   if constexpr (name.mirrors()) {
     // Upper symmetric matrices with a stored diagonal get x and y from the slice's first row on.
-    const bool from_slice =
-        name.kind == 's' && name.operation == 'n' && !name.lower() && !name.unit();
-    mirror_product<part_of(name)>(a, *first - 1, *last, from_slice ? *first - 1 : 0,
-                                  mirror_rule::named(name), *alpha, x, y);
+    if constexpr (name.kind == 's' && name.operation == 'n' && !name.lower() && !name.unit())
+      x -= from - base, y -= from - base;
+    mirror_product<part_of(name)>(a, from, to, mirror_rule::named(name), *alpha, x, y);
   } else if constexpr (name.transposes()) {
-    scatter_product<part_of(name)>(a, *first - 1, *last, name.conjugates(), false, *alpha, x, y);
+    scatter_product<part_of(name)>(a, from, to, name.conjugates(), false, *alpha, x, y);
   } else {
-    gather_product<part_of(name)>(a, *first - 1, *last, name.conjugates(), name.unit(), *alpha, x,
-                                  *beta, y);
+    gather_product<part_of(name)>(a, from, to, name.conjugates(), name.unit(), *alpha, x, *beta, y);
   }
 }
 
@@ -47,8 +48,10 @@ void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I*
     add_multiple<T>(*alpha, x, *m, y);
   } else {
     if (*m < 1) return;
-    const csr_rows<T, I> a(values, columns, row_begin, row_end, name.first_index());
-    scatter_product<part_of(name)>(a, 0, *m, name.conjugates(), name.unit(), *alpha, x, y);
+    constexpr int base = name.first_index();
+    const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
+    scatter_product<part_of(name)>(a, base, *m + std::int64_t(base), name.conjugates(), name.unit(),
+                                   *alpha, x - base, y - base);
   }
 }
 
@@ -69,7 +72,8 @@ void csrsymmvs(const I*, const I* n, const T* values, const I* columns, const I*
   if (*n < 1) return;
   const I first = row_pointers[0];
   const csr_rows<T, I> a(values + first, columns + first, row_pointers, row_pointers + 1, *base);
-  mirror_product<part::elsewhere>(a, 0, *n, 0, mirror_rule::named("0nslnc"), T(1), x, y);
+  mirror_product<part::elsewhere>(a, a.base, a.base + *n, mirror_rule::named("0nslnc"), T(1),
+                                  x - a.base, y - a.base);
 }
 
 }  // namespace

@@ -5,28 +5,21 @@
 
 namespace qvx::spblas::csr {
 
-// y[column] += v * t for the entries from begin to end, as far as they count. One after the other,
-// because a column may occur twice.
-template <part Part, class T, class I>
-void scatter_row(csr_rows<T, I> a, std::int64_t begin, std::int64_t end, I limit, T t,
-                 bool conjugate, T* y) {
-  const factor<T> by_t(t, conjugate);
-  for (std::int64_t k = begin; k < end; k++) {
-    const I column = a.columns[k];
-    if (counts<Part>(column, limit)) add_product(by_t, a.values[k], y[column]);
-  }
-}
-
-// y += alpha * transpose(A) * x for the rows from first on, `last` excluded.
+// y += alpha * transpose(A) * x for the rows from first on, `last` excluded. The entries go one
+// after the other, because a column may occur twice.
 template <part Part, class T, class I>
 void scatter_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, bool conjugate,
                      bool unit, T alpha, const T* x, T* y) {
-  const std::int64_t limit = a.base + margin<Part>(unit);
   for (std::int64_t r = first; r < last; r++) {
     const std::int64_t begin = a.begin(r), end = a.end(r);
     if (begin >= end && !unit) continue;
     const T t = alpha * x[r];
-    scatter_row<Part>(a, begin, end, I(r + limit), t, conjugate, y - a.base);
+    const factor<T> by_t(t, conjugate);
+    const I limit = I(r + margin<Part>(unit));
+    for (std::int64_t k = begin; k < end; k++) {
+      const I column = a.columns[k];
+      if (counts<Part>(column, limit)) add_product(by_t, a.values[k], y[column]);
+    }
     if (unit) y[r] += t;
   }
 }

@@ -1,43 +1,168 @@
-// Triangular systems with one right-hand side, which the solution replaces.
+// Triangular systems. The solutions replace the right-hand sides, which are the columns of a dense
+// matrix.
 #pragma once
 
-#include "gather.h"
-#include "scatter.h"
+#include <algorithm>
+
+#include "qvx/unroll.h"
 #include "spblas/pivot.h"
-#include "spblas/sweep.h"
+#include "spblas/rows.h"
 
 namespace qvx::spblas::csr {
 
+struct triangle {
+  bool lower, transposed;
+};
+
+// A dense matrix, of whose rows `Count` neighbouring elements are taken at once.
+template <class T, bool RowsContiguous>
+struct panel {
+  T* cells;
+  std::int64_t ld;
+
+  T* at(std::int64_t row, std::int64_t column) const {
+    return RowsContiguous ? cells + row * ld + column : cells + row + column * ld;
+  }
+
+  template <int Count>
+  pack<T> load(std::int64_t row, std::int64_t column) const {
+    const std::int64_t columns[] = {0, ld, 2 * ld, 3 * ld};
+    return RowsContiguous ? qvx::load<Count>(at(row, column))
+                          : gather<Count>(at(row, column), columns);
+  }
+
+  template <int Count>
+  void store(std::int64_t row, std::int64_t column, pack<T> v) const {
+    if constexpr (RowsContiguous)
+      qvx::store<Count>(at(row, column), v);
+    else
+      unroll<Count>([&](auto i) QVX_INLINE {
+        qvx::store<1>(at(row, column + i), v);
+        v = pack<T>(_mm_bsrli_si128(__m128i(v), sizeof(T)));
+      });
+  }
+};
+
+// The row's first entry at or right of the diagonal.
 template <class T, class I>
-void solve(csr_rows<T, I> a, std::int64_t n, triangle t, T* y) {
-  using i64 = std::int64_t;
-  T* const y_of_column = y - a.base;
-  // The compiler wouldn't inline these steps by itself; as calls they take a third more time.
-  const auto divide = [&](pack<T> x, T divisor) __attribute__((always_inline)) {
-    return t.unit ? x : pivot<T>(t.conjugate ? conj(divisor) : divisor).divide(x);
+std::int64_t find_diagonal(csr_rows<T, I> a, std::int64_t row) {
+  std::int64_t k = a.begin(row);
+  while (k < a.end(row) && a.columns[k] < row) k++;
+  return k;
+}
+
+// op(A)*X = B for `Columns` neighbouring columns.
+//
+// In a row, entries left of the diagonal stand before it, and those right of it behind. The one
+// nearest to the diagonal takes its place if it isn't stored; a row without any has the divisor
+// zero.
+template <triangle t, int Columns, bool RowsContiguous, class T, class I>
+void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate,
+                   panel<T, RowsContiguous> b) {
+  constexpr int count = std::min(Columns, width<T>), packs = Columns / count;
+  // The row at hand and the one solved before it. That is the one needed last and at once, sooner
+  // than memory could give it back.
+  pack<T> x[packs], latest[packs] = {};
+  std::int64_t solved = a.base - 1;
+
+  const auto get = [&](std::int64_t row, int i)
+                       QVX_INLINE { return b.template load<count>(row, i * count); };
+  const auto set = [&](std::int64_t row, int i, pack<T> v)
+                       QVX_INLINE { b.template store<count>(row, i * count, v); };
+  [[maybe_unused]] const real_of<T> sign = conjugate ? -1 : 1;
+  const auto entry = [&](std::int64_t k) QVX_INLINE {
+    if constexpr (is_complex<T>)
+      return factor<T>(T(a.values[k].re, a.values[k].im * sign));
+    else if constexpr (Columns == 1)
+      return load<1>(a.values + k);
+    else
+      return factor<T>(a.values[k]);
   };
-  const auto gather_row = [&](i64 r, i64 begin, i64 end, T divisor) __attribute__((always_inline)) {
-    pack<T> rest = load<1>(y + r);
-    if (begin < end) {
-      // The neighbour on the diagonal was solved just now. It comes last, so that the other
-      // products needn't wait for it.
-      const i64 last = t.lower ? end - 1 : begin;
-      const row_sum<T> others = sum_row<part::all>(a, begin + !t.lower, end - t.lower, I(0),
-                                                   static_cast<const T*>(y_of_column));
-      rest -= total(t.conjugate, others);
-      rest -= factor<T>(y_of_column[a.columns[last]], t.conjugate) * load<1>(a.values + last);
+  const auto subtract = [&](std::int64_t k) QVX_INLINE {
+    const auto v = entry(k);
+    const std::int64_t other = a.columns[k];
+    if (packs <= 2 && other == solved) [[unlikely]]
+      unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * latest[i]; });
+    else
+      unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * get(other, i); });
+  };
+  const auto subtract_from_other = [&](std::int64_t k) QVX_INLINE {
+    const auto v = entry(k);
+    const std::int64_t other = a.columns[k];
+    unroll<packs>([&](auto i) QVX_INLINE { set(other, i, get(other, i) - v * x[i]); });
+  };
+
+  constexpr bool forwards = t.lower != t.transposed;
+  for (std::int64_t i = 0; i < rows; i++) {
+    const std::int64_t r = a.base + (forwards ? i : rows - 1 - i);
+    const std::int64_t begin = a.begin(r), end = a.end(r);
+    unroll<packs>([&](auto i) QVX_INLINE { x[i] = get(r, i); });
+    const auto in_row = [&](std::int64_t k) { return begin <= k && k < end; };
+    const auto finish = [&](std::int64_t diagonal) QVX_INLINE {
+      const T d = in_row(diagonal) ? a.values[diagonal] : T(0);
+      const pivot<T> by_d(conjugate ? conj(d) : d);
+      unroll<packs>([&](auto i) QVX_INLINE {
+        if (!unit) x[i] = by_d.divide(x[i]);
+        set(r, i, latest[i] = x[i]);
+      });
+      solved = r;
+    };
+    // Whether the entry found beside a unit diagonal is one to use.
+    const auto beside = [&](std::int64_t k) { return unit && in_row(k) && a.columns[k] != r; };
+
+    if constexpr (t.lower && !t.transposed) {
+      std::int64_t k = begin;
+      for (; k < end && a.columns[k] < r; k++) subtract(k);
+      finish(k);
+    } else if constexpr (!t.transposed) {
+      const std::int64_t diagonal = find_diagonal(a, r), last = diagonal + !beside(diagonal);
+      for (std::int64_t k = end - 1; k >= last; k--) subtract(k);
+      finish(diagonal);
+    } else if constexpr (t.lower) {
+      std::int64_t diagonal = end - 1;
+      while (diagonal >= begin && a.columns[diagonal] > r) diagonal--;
+      finish(diagonal);
+      for (std::int64_t k = diagonal - !beside(diagonal); k >= begin; k--) subtract_from_other(k);
+    } else {
+      const std::int64_t diagonal = find_diagonal(a, r);
+      finish(diagonal);
+      for (std::int64_t k = diagonal + !beside(diagonal); k < end; k++) subtract_from_other(k);
     }
-    store<1>(y + r, divide(rest, divisor));
-  };
-  const auto scatter_row = [&](i64 r, i64 begin, i64 end, T divisor)
-      __attribute__((always_inline)) {
-    store<1>(y + r, divide(load<1>(y + r), divisor));
-    csr::scatter_row<part::all>(a, begin, end, I(0), -y[r], t.conjugate, y_of_column);
-  };
-  if (t.transposed)
-    sweep(a, n, t, scatter_row);
-  else
-    sweep(a, n, t, gather_row);
+  }
+}
+
+// Calls part(column, constant<columns>) for all columns from first to last: for as many as the
+// registers hold, then for ever fewer.
+template <int Columns, class Part>
+void for_columns(std::int64_t first, std::int64_t last, Part part) {
+  for (; first + Columns <= last; first += Columns) part(first, constant<Columns>{});
+  if constexpr (Columns > 1) for_columns<Columns / 2>(first, last, part);
+}
+
+// op(A)*X = B for the columns from first on, `last` excluded.
+template <triangle t, bool RowsContiguous, class T, class I>
+void solve(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate, std::int64_t first,
+           std::int64_t last, panel<T, RowsContiguous> b) {
+  for_columns<8 * width<T>>(first, last, [&](std::int64_t column, auto columns) {
+    solve_columns<t, columns>(a, rows, unit, conjugate,
+                              panel<T, RowsContiguous>{b.at(0, column), b.ld});
+  });
+}
+
+// The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
+template <bool RowsContiguous, class T, class I>
+void solve_diagonal(csr_rows<T, I> a, std::int64_t rows, bool conjugate, T alpha,
+                    std::int64_t first, std::int64_t last, panel<T, RowsContiguous> b) {
+  for (std::int64_t r = a.base; r < a.base + rows; r++) {
+    const std::int64_t diagonal = find_diagonal(a, r);
+    const T d = diagonal < a.end(r) ? a.values[diagonal] : T(0);
+    T quotient;
+    store<1>(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load<1>(&alpha)));
+    const factor<T> f(quotient);
+    for_columns<width<T>>(first, last, [&](std::int64_t column, auto columns) {
+      b.template store<columns>(r, column, f * b.template load<columns>(r, column));
+    });
+  }
 }
 
 }  // namespace qvx::spblas::csr
