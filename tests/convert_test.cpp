@@ -58,9 +58,9 @@ TYPED_TEST(Convert, SortsRowsAndKeepsEqualColumnsInOrder) {
   USE_KIND;
   std::mt19937 random(3);
   entries<T> all;
-  for (const auto& [row, count] : {std::pair{0, 4}, {2, 1}, {3, 50}, {4, 1000}, {5, 3}})
+  for (const auto& [row, count] : {std::pair{0, 4}, {2, 1}, {3, 50}, {4, 6000}, {5, 3}})
     for (int k = 0; k < count; k++)
-      all.emplace_back(row, random() % 300, T(real_of<T>(all.size())));
+      all.emplace_back(row, int(random() % 3000) - 99, T(real_of<T>(all.size())));
   auto expected = all;
   std::stable_sort(expected.begin(), expected.end(), sorted_place<T>);
 
@@ -170,6 +170,34 @@ TYPED_TEST(Convert, ColumnsBothWays) {
   }
 }
 
+// Matrices beyond the cache take a way of their own, which needs memory.
+TYPED_TEST(Convert, LargeMatricesToColumns) {
+  USE_KIND;
+  const memory_balance balance;
+  const I n = 20000, row_length = I((17 << 20) / (sizeof(T) + sizeof(I)) / n + 1);
+  std::mt19937 random(1);
+  entries<T> all;
+  for (I i = 0; i < n; i++)
+    for (I k = 0; k < row_length; k++)
+      all.emplace_back(i, std::min(random() % n, random() % n), T(real_of<T>(k)));
+  csr from(all, n, 1);
+  for (auto& [row, column, value] : all) std::swap(row, column);
+  std::stable_sort(all.begin(), all.end(), sorted_place<T>);
+  const csr expected(all, n, 0);
+  for (const bool refused : {false, true}) {
+    std::vector<T> values(all.size());
+    indices rows(all.size()), pointers(std::size_t(n) + 1);
+    I info = 77;
+    if (refused) core::refuse_requests(2, 1);
+    this->call("qvx_", "csrcsc", job{0, 1, 0, 0, 0, 1}, n, from.values, from.columns, from.pointers,
+               values, rows, pointers, info);
+    core::refuse_requests(0, 0);
+    EXPECT_EQ(info, 0);
+    EXPECT_TRUE(pointers == expected.pointers && rows == expected.columns);
+    EXPECT_TRUE(values == expected.values);
+  }
+}
+
 // The part of a matrix that a dense conversion takes.
 bool in_part(i64 part, i64 i, i64 j) {
   return part == 0 ? j <= i : part == 1 ? j >= i : part == 2;
@@ -200,12 +228,13 @@ TYPED_TEST(Convert, DenseToRows) {
               if (in_part(part, i, j) && !(at(i, j) == T(0))) all.emplace_back(i, j, at(i, j));
           const csr expected(all, m, base);
           const I count = I(all.size());
-          for (const I capacity : {count, I(count / 2), I(0)})
+          for (const I limit : {count, I(count / 2), I(0), I(-1)})  // a negative one is none
             for (const I storing : {0, 1}) {
+              const I capacity = limit < 0 ? count : limit;
               guarded<T> values(this->untouched(std::size_t(capacity)));
               guarded<I> columns(this->untouched_indices(std::size_t(capacity))),
                   pointers(this->untouched_indices(std::size_t(m) + 1)), info({77});
-              this->call("qvx_", "dnscsr", job{0, by_columns, base, part, capacity, storing}, m, n,
+              this->call("qvx_", "dnscsr", job{0, by_columns, base, part, limit, storing}, m, n,
                          matrix, ld, values, columns, pointers, info);
               // Rows that are complete, from 0 to `rows` - 1.
               const bool full = storing && capacity < count;

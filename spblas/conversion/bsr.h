@@ -23,56 +23,48 @@ struct block_matrix : compressed<T, I> {
 enum class fill { count, structure, all };
 
 template <class T, class I>
-I csr_to_bsr(const compressed<T, I>& csr, std::int64_t rows, const block_matrix<T, I>& bsr,
-             fill fill) {
+I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr, fill fill) {
   const std::int64_t size = bsr.size;
   if (size < 1) return 1;
-  I last_column = 0;
-  for (std::int64_t k = csr.begin(0); k < csr.begin(rows); k++)
-    last_column = std::max(last_column, I(csr.indices[k] - csr.base));
+  // All columns' bits together are no less than the largest column, and take less time to find.
+  I columns = 0;
+  for (std::int64_t k = 0, end = csr.begin(rows); k < end; k++) columns |= csr.indices[k];
   // For each block column its latest block, counted from 1.
-  const std::int64_t block_columns = last_column / size + 1;
+  const std::int64_t block_columns = columns / size + 1;
   const buffer<I> latest(block_columns);
   if (!latest) return -1;
   if (bsr.ld < size * size) return 2;
   std::fill_n(latest.get(), block_columns, I(0));
 
-  I blocks = 0, before = 0;  // all blocks, and those of the block rows above
-  const auto find_block = [&](std::int64_t column) {
-    I& block = latest[column];
-    if (block <= before) {
-      if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
-      if (fill == fill::all) clear(bsr.block(blocks), size * size);
-      block = ++blocks;
-    }
-    return bsr.block(block - 1);
-  };
-
   // Exact for columns below 2^50, and several times faster than a division.
   const double inverse = 1.0 / double(size);
+  I blocks = 0;
   if (fill != fill::count) bsr.pointers[0] = bsr.base;
-  for (std::int64_t i = 0; i < rows; i++) {
-    const std::int64_t row = i % size;
-    if (row == 0) before = blocks;
-    std::int64_t first = -size;  // the first column of the block at hand
-    T* values = nullptr;         // and its values in this row
-    for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1); k++) {
-      const std::int64_t j = csr.indices[k] - csr.base;
-      if (j < first || j >= first + size) {
+  for (std::int64_t top = 0; top < rows; top += size) {
+    const I before = blocks;
+    for (std::int64_t i = top; i < std::min(top + size, rows); i++) {
+      T* const row = bsr.block(-1) + (i - top) * bsr.down();
+      for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
+        const std::int64_t j = csr.indices[k] - csr.base;
         const auto column = std::int64_t((double(j) + 0.5) * inverse);
-        first = column * size;
-        values = find_block(column) + row * bsr.down();
+        I& block = latest[column];
+        if (block <= before) {
+          if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
+          if (fill == fill::all) clear(bsr.block(blocks), size * size);
+          block = ++blocks;
+        }
+        if (fill == fill::all)
+          row[block * bsr.ld + (j - column * size) * bsr.right()] = csr.values[k];
       }
-      if (fill == fill::all) values[(j - first) * bsr.right()] = csr.values[k];
     }
-    if (fill != fill::count) bsr.pointers[i / size + 1] = blocks + bsr.base;
+    if (fill != fill::count) bsr.pointers[top / size + 1] = blocks + bsr.base;
   }
   if (fill == fill::count) bsr.pointers[0] = blocks;
   return 0;
 }
 
 template <class T, class I>
-void bsr_to_csr(const block_matrix<T, I>& bsr, std::int64_t block_rows, const compressed<T, I>& csr,
+void bsr_to_csr(block_matrix<T, I> bsr, std::int64_t block_rows, compressed<T, I> csr,
                 bool with_values, bool with_zeros) {
   std::int64_t found = 0;
   csr.pointers[0] = csr.base;

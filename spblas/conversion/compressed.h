@@ -3,7 +3,8 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <utility>
+
+#include "qvx/memory.h"
 
 namespace qvx::spblas::conversion {
 
@@ -32,25 +33,66 @@ struct compressed {
   }
 };
 
-// Counts the entries of each line; then pointers[i + 1] is the place of line i's first entry.
-// each_entry(visit) calls visit(line, index, position) for the entries.
+// Sets the pointers for the entries that each_entry(visit) gives, as visit(line, index, position).
 template <class T, class I, class EachEntry>
-void place_lines(const compressed<T, I>& to, I lines, EachEntry&& each_entry) {
-  I* ends = to.pointers + 1;
-  std::fill_n(to.pointers, std::int64_t(lines) + 1, I(0));
-  each_entry([&](I line, I, std::int64_t) { ends[line]++; });
-  I next = to.pointers[0] = to.base;
-  for (I line = 0; line < lines; line++) next += std::exchange(ends[line], next);
+void count_lines(compressed<T, I> to, I lines, EachEntry each_entry) {
+  I* counts = to.pointers + 1;
+  std::fill_n(counts, lines, I(0));
+  each_entry([&](I line, I, std::int64_t) { counts[line]++; });
+  I end = to.pointers[0] = to.base;
+  for (I line = 0; line < lines; line++) counts[line] = end += counts[line];
 }
 
-// A stable counting sort into lines. The pointers are the only work memory: each moves on with its
-// line's entries and ends where the next line begins. Without `values` only indices are written.
+// Entries of a large matrix in no order: nearly each would wait for memory on its way into its
+// line. They go to blocks of neighbouring lines first, side by side, and into the lines of a block
+// while it is in the cache. False when there is no memory for that.
 template <class T, class I, class EachEntry>
-void sort_into_lines(const compressed<T, I>& to, I lines, const T* values, EachEntry&& each_entry) {
-  place_lines(to, lines, each_entry);
-  I* ends = to.pointers + 1;
+bool place_by_blocks(compressed<T, I> to, I lines, I* next, const T* values, EachEntry each_entry) {
+  constexpr int blocks = 241;  // odd, or all blocks might want the same places in the cache
+  const double per_line = blocks / double(lines);
+  const auto block_of = [&](I line) { return int(double(line) * per_line); };
+  std::int64_t begins[blocks + 1], ends[blocks];
+  begins[blocks] = to.begin(lines);
+  for (I line = lines; line-- > 0;) begins[block_of(line)] = next[line] - to.base;
+  std::copy_n(begins, blocks, ends);
+  std::int64_t largest = 0;
+  for (int b = 0; b < blocks; b++) largest = std::max(largest, begins[b + 1] - begins[b]);
+
+  const buffer<I> line_of(begins[blocks]), block_indices(largest);
+  const buffer<T> block_values(largest);
+  if (!line_of || !block_indices || !block_values) return false;
   each_entry([&](I line, I index, std::int64_t k) {
-    const std::int64_t place = std::int64_t(ends[line]++) - to.base;
+    const std::int64_t place = ends[block_of(line)]++;
+    line_of[place] = line;
+    to.indices[place] = index + to.base;
+    if (values) to.values[place] = values[k];
+  });
+  for (int b = 0; b < blocks; b++) {
+    const std::int64_t begin = begins[b], count = begins[b + 1] - begin;
+    std::copy_n(to.indices + begin, count, block_indices.get());
+    if (values) std::copy_n(to.values + begin, count, block_values.get());
+    for (std::int64_t k = 0; k < count; k++) {
+      const std::int64_t place = std::int64_t(next[line_of[begin + k]]++) - to.base;
+      to.indices[place] = block_indices[k];
+      if (values) to.values[place] = block_values[k];
+    }
+  }
+  return true;
+}
+
+// Puts the entries into lines whose pointers are set; those of a line keep their order. Without
+// `values` only indices are written.
+template <class T, class I, class EachEntry>
+void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each_entry) {
+  // Each pointer goes one place up, moves on with its line's entries and ends where the next line
+  // begins.
+  const std::int64_t bytes = to.begin(lines) * std::int64_t(sizeof(T) + sizeof(I));
+  I* next = to.pointers + 1;
+  std::copy_backward(to.pointers, to.pointers + lines, next + lines);
+  if (bytes > 16 << 20 && lines > 10000 && place_by_blocks(to, lines, next, values, each_entry))
+    return;
+  each_entry([&](I line, I index, std::int64_t k) {
+    const std::int64_t place = std::int64_t(next[line]++) - to.base;
     to.indices[place] = index + to.base;
     if (values) to.values[place] = values[k];
   });

@@ -23,8 +23,7 @@ void copy_shifted(const I* from, std::int64_t count, I* to, I shift) {
 }
 
 template <class T, class I>
-I csr_to_coo(const compressed<T, I>& csr, const coordinates<T, I>& coo, I n, I* count, I capacity,
-             I fill) {
+I csr_to_coo(compressed<T, I> csr, coordinates<T, I> coo, I n, I* count, I capacity, I fill) {
   const I entries = csr.pointers[n] - csr.pointers[0];
   if (entries > capacity) return 1;
   if (fill < 1 || fill > 3) return 2;
@@ -37,26 +36,22 @@ I csr_to_coo(const compressed<T, I>& csr, const coordinates<T, I>& coo, I n, I* 
 }
 
 template <class T, class I>
-I coo_to_csr(const coordinates<T, I>& coo, const compressed<T, I>& csr, I n, I count, I capacity,
-             I fill, bool sorted) {
+I coo_to_csr(coordinates<T, I> coo, compressed<T, I> csr, I n, I count, I capacity, I fill,
+             bool sorted) {
   if (fill == 0 && count > std::max(capacity, I(0))) return 1;
-  if (fill == 2) {  // the entries stand in the order of their rows already
-    std::copy_n(coo.values, count, csr.values);
-    copy_shifted(coo.columns, count, csr.indices, I(csr.base - coo.base));
-    return 0;
-  }
-  const auto each_entry = [&](auto&& visit) {
+  const auto each_entry = [=](auto&& visit) {
     for (std::int64_t k = 0; k < count; k++)
       visit(I(coo.rows[k] - coo.base), I(coo.columns[k] - coo.base), k);
   };
-  if (fill == 1) {
-    place_lines(csr, n, each_entry);
-    std::copy_n(csr.pointers + 1, n, csr.pointers);
-    csr.pointers[n] = csr.base + count;
-    return 0;
+  if (fill != 2) count_lines(csr, n, each_entry);
+  if (fill == 1) return 0;
+  if (fill == 2 || std::is_sorted(coo.rows, coo.rows + count)) {
+    std::copy_n(coo.values, count, csr.values);
+    copy_shifted(coo.columns, count, csr.indices, I(csr.base - coo.base));
+  } else {
+    place_entries(csr, n, coo.values, each_entry);
   }
-  sort_into_lines(csr, n, coo.values, each_entry);
-  for (I i = 0; sorted && i < n; i++)
+  for (I i = 0; sorted && fill != 2 && i < n; i++)
     sort_row(csr.indices + csr.begin(i), csr.values + csr.begin(i),
              csr.begin(i + 1) - csr.begin(i));
   return 0;

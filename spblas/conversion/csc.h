@@ -6,10 +6,12 @@
 namespace qvx::spblas::conversion {
 
 template <class T, class I>
-void transpose(const compressed<T, I>& from, const compressed<T, I>& to, I n, bool with_values) {
-  sort_into_lines(to, n, with_values ? from.values : nullptr, [&](auto&& visit) {
+void transpose(compressed<T, I> from, compressed<T, I> to, I n, bool with_values) {
+  const auto each_entry = [=](auto&& visit) {
     from.each_entry(n, [&](I line, I index, std::int64_t k) { visit(index, line, k); });
-  });
+  };
+  count_lines(to, n, each_entry);
+  place_entries(to, n, with_values ? from.values : nullptr, each_entry);
 }
 
 // job: [0] 0 = to CSC; [1], [2] bases of CSR and CSC; [5] 0 = without values.

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <limits>
 #include <utility>
 
 #include "spblas/conversion/compressed.h"
@@ -33,7 +34,7 @@ struct dense_lines {
 // To CSR: gives the row, counted from 1, whose entries no longer fit, else 0. Without `storing`
 // only the pointers are written.
 template <class T, class I>
-I rows_to_csr(const dense_lines<const T>& rows, const compressed<T, I>& csr, bool storing,
+I rows_to_csr(dense_lines<const T> rows, compressed<T, I> csr, bool storing,
               std::int64_t capacity) {
   std::int64_t found = 0;
   for (std::int64_t i = 0; i < rows.count; i++) {
@@ -42,7 +43,7 @@ I rows_to_csr(const dense_lines<const T>& rows, const compressed<T, I>& csr, boo
       if (storing && found < capacity) csr.put(found, I(j), row[j]);
       found++;
     });
-    if (storing && found > capacity) return I(i + 1);
+    if (found > capacity) return I(i + 1);
     csr.pointers[i + 1] = I(found + csr.base);
   }
   return 0;
@@ -51,7 +52,7 @@ I rows_to_csr(const dense_lines<const T>& rows, const compressed<T, I>& csr, boo
 // Goes down the columns twice, first to count. Strips of rows bound the counters' room; they are
 // tall, because a jump to the next column costs a wait for memory.
 template <class T, class I>
-I columns_to_csr(const dense_lines<const T>& columns, const compressed<T, I>& csr, bool storing,
+I columns_to_csr(dense_lines<const T> columns, compressed<T, I> csr, bool storing,
                  std::int64_t capacity) {
   constexpr std::int64_t height = 8192;
   I overfull = 0;
@@ -69,7 +70,7 @@ I columns_to_csr(const dense_lines<const T>& columns, const compressed<T, I>& cs
       each_nonzero(columns.line(j), places(j), [&](std::int64_t i) { next[i - top]++; });
     for (std::int64_t i = top; i < bottom; i++) {
       found += std::exchange(next[i - top], found);
-      if (!storing || found <= capacity)
+      if (found <= capacity)
         csr.pointers[i + 1] = I(found + csr.base);
       else if (!overfull)
         overfull = I(i + 1);
@@ -83,29 +84,23 @@ I columns_to_csr(const dense_lines<const T>& columns, const compressed<T, I>& cs
   return overfull;
 }
 
-// Gives the first row, counted from 1, with a column outside the matrix, else 0. The part is
-// cleared to its end all the same.
+// Gives the first row, counted from 1, with a column outside the matrix, else 0.
 template <class T, class I>
-I csr_to_dense(const compressed<T, I>& csr, const dense_lines<T>& dense, bool by_rows) {
-  const std::int64_t rows = by_rows ? dense.count : dense.length;
-  const std::int64_t columns = by_rows ? dense.length : dense.count;
-  const auto clear_line = [&](std::int64_t i) {
+I csr_to_dense(compressed<T, I> csr, dense_lines<T> dense, bool by_rows) {
+  for (std::int64_t i = 0; i < dense.count; i++) {
     const span places = dense.places(i);
     clear(dense.line(i) + places.first, places.last - places.first);
-  };
-  for (std::int64_t j = 0; j < columns && !by_rows; j++) clear_line(j);
-  I wrong = 0;
-  for (std::int64_t i = 0; i < rows; i++) {
-    if (by_rows) clear_line(i);  // just before its entries come, while it is in the cache
-    for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1) && !wrong; k++) {
-      const std::int64_t j = std::int64_t(csr.indices[k]) - csr.base;
-      if (j < 0 || j >= columns)
-        wrong = I(i + 1);
-      else
-        (by_rows ? dense.line(i)[j] : dense.line(j)[i]) = csr.values[k];
-    }
   }
-  return wrong;
+  const std::int64_t rows = by_rows ? dense.count : dense.length;
+  const std::int64_t columns = by_rows ? dense.length : dense.count;
+  const std::int64_t down = by_rows ? dense.ld : 1, right = by_rows ? 1 : dense.ld;
+  for (std::int64_t i = 0; i < rows; i++)
+    for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
+      const std::int64_t j = std::int64_t(csr.indices[k]) - csr.base;
+      if (j < 0 || j >= columns) return I(i + 1);
+      dense.values[i * down + j * right] = csr.values[k];
+    }
+  return 0;
 }
 
 // job: [0] 0 = to CSR, 1 = to dense; [1] 0 = dense by rows; [2] base of CSR; [3] part; [4] how many
@@ -123,8 +118,12 @@ void dense_csr(const I* job, const I* m, const I* n, T* values, const I* ld, T* 
     csr_pointers[0] = job[2];
     if (taken == nothing) return;
     const dense_lines<const T> dense{values, *ld, count, length, taken};
-    *info = by_rows ? rows_to_csr(dense, csr, job[5] != 0, job[4])
-                    : columns_to_csr(dense, csr, job[5] != 0, job[4]);
+    const bool storing = job[5] != 0;
+    // Only storing has a limit, and a negative one is none.
+    const std::int64_t capacity =
+        storing && job[4] >= 0 ? job[4] : std::numeric_limits<std::int64_t>::max();
+    *info = by_rows ? rows_to_csr(dense, csr, storing, capacity)
+                    : columns_to_csr(dense, csr, storing, capacity);
   } else if (job[0] == 1) {
     *info = csr_to_dense(csr, dense_lines<T>{values, *ld, count, length, taken}, by_rows);
   }

@@ -23,7 +23,7 @@ struct diagonal_matrix {
 // The offsets of all diagonals with entries, the fullest first, of equal ones the lowest. `counts`
 // has a place for each offset from -(n - 1) to n - 1. Gives their number.
 template <class T, class I>
-I choose_diagonals(const compressed<T, I>& csr, I n, I* counts, I* offsets) {
+I choose_diagonals(compressed<T, I> csr, I n, I* counts, I* offsets) {
   I* of_main = counts + n - 1;
   std::fill_n(counts, 2 * std::int64_t(n) - 1, I(0));
   csr.each_entry(n, [&](I i, I j, std::int64_t) { of_main[j - i]++; });
@@ -38,8 +38,8 @@ I choose_diagonals(const compressed<T, I>& csr, I n, I* counts, I* offsets) {
 // Entries that lie on none of the diagonals go into `rest`, if there is one. False when memory is
 // refused.
 template <class T, class I>
-bool csr_to_dia(const compressed<T, I>& csr, I n, const diagonal_matrix<T, I>& dia, I* count,
-                bool choose, const compressed<T, I>* rest) {
+bool csr_to_dia(compressed<T, I> csr, I n, diagonal_matrix<T, I> dia, I* count, bool choose,
+                const compressed<T, I>* rest) {
   const buffer<I> work(std::max<std::int64_t>(2 * std::int64_t(n) - 1, 1));
   if (!work) return false;
   if (choose) *count = choose_diagonals(csr, n, work.get(), dia.offsets);
@@ -50,29 +50,24 @@ bool csr_to_dia(const compressed<T, I>& csr, I n, const diagonal_matrix<T, I>& d
   for (I d = *count; d > 0; d--)
     if (dia.offsets[d - 1] > -n && dia.offsets[d - 1] < n) of_main[dia.offsets[d - 1]] = d;
 
+  for (I d = 0; d < *count; d++) clear(&dia.at(0, d), dia.ld);
   std::int64_t left = 0;
   if (rest) rest->pointers[0] = rest->base;
-  // In strips of rows, which are still in the cache when their entries come.
-  constexpr std::int64_t height = 4096 / sizeof(T);
-  for (std::int64_t top = 0; top < dia.ld; top += height) {
-    for (I d = 0; d < *count; d++) clear(&dia.at(top, d), std::min(height, dia.ld - top));
-    for (std::int64_t i = top; i < std::min<std::int64_t>(top + height, n); i++) {
-      for (std::int64_t k = csr.begin(i); k < csr.begin(i + 1); k++) {
-        const I j = csr.indices[k] - csr.base;
-        if (const I d = of_main[j - i])
-          dia.at(i, d - 1) = csr.values[k];
-        else if (rest)
-          rest->put(left++, j, csr.values[k]);
-      }
-      if (rest) rest->pointers[i + 1] = I(left + rest->base);
+  for (std::int64_t i = 0; i < n; i++) {
+    for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
+      const I j = csr.indices[k] - csr.base;
+      if (const I d = of_main[j - i])
+        dia.at(i, d - 1) = csr.values[k];
+      else if (rest)
+        rest->put(left++, j, csr.values[k]);
     }
+    if (rest) rest->pointers[i + 1] = I(left + rest->base);
   }
   return true;
 }
 
 template <class T, class I>
-void dia_to_csr(const diagonal_matrix<T, I>& dia, I count, const compressed<T, I>& csr, I n,
-                bool with_zeros) {
+void dia_to_csr(diagonal_matrix<T, I> dia, I count, compressed<T, I> csr, I n, bool with_zeros) {
   std::int64_t found = 0;
   csr.pointers[0] = csr.base;
   for (std::int64_t i = 0; i < n; i++) {

@@ -21,10 +21,10 @@ struct skyline_triangle {
 };
 
 template <class T, class I>
-void csr_to_skyline(const compressed<T, I>& csr, const skyline_triangle<T, I>& sky, I n,
-                    bool with_values, std::int64_t capacity, I* info) {
+void csr_to_skyline(compressed<T, I> csr, skyline_triangle<T, I> sky, I n, bool with_values,
+                    std::int64_t capacity, I* info) {
   // visit(line, distance from the diagonal, position) for the triangle's entries.
-  const auto each_entry = [&](auto&& visit) {
+  const auto each_entry = [=](auto&& visit) {
     csr.each_entry(n, [&](I i, I j, std::int64_t k) {
       const I distance = sky.upper ? j - i : i - j;
       if (distance >= 0) visit(sky.upper ? j : i, distance, k);
@@ -54,17 +54,30 @@ void csr_to_skyline(const compressed<T, I>& csr, const skyline_triangle<T, I>& s
 }
 
 template <class T, class I>
-void skyline_to_csr(const skyline_triangle<T, I>& sky, const compressed<T, I>& csr, I n) {
-  sort_into_lines(csr, n, sky.values, [&](auto&& visit) {
+void skyline_to_csr(skyline_triangle<T, I> sky, compressed<T, I> csr, I n) {
+  // visit(distance from the diagonal, position) for the line's values but zeros.
+  const auto each_in_line = [=](I line, auto&& visit) {
+    const std::int64_t begin = std::int64_t(sky.pointers[line]) - sky.base;
+    const std::int64_t end = std::int64_t(sky.pointers[line + 1]) - sky.base;
+    each_nonzero(sky.values, {begin, end}, [&](std::int64_t k) { visit(I(end - 1 - k), k); });
+  };
+  if (sky.upper) {
+    const auto each_entry = [=](auto&& visit) {
+      for (I line = 0; line < n; line++)
+        each_in_line(line, [&](I distance, std::int64_t k) { visit(I(line - distance), line, k); });
+    };
+    count_lines(csr, n, each_entry);
+    place_entries(csr, n, sky.values, each_entry);
+  } else {
+    std::int64_t found = 0;
+    csr.pointers[0] = csr.base;
     for (I line = 0; line < n; line++) {
-      const std::int64_t begin = std::int64_t(sky.pointers[line]) - sky.base;
-      const std::int64_t end = std::int64_t(sky.pointers[line + 1]) - sky.base;
-      each_nonzero(sky.values, {begin, end}, [&](std::int64_t k) {
-        const I other = I(line - (end - 1 - k));
-        visit(sky.upper ? other : line, sky.upper ? line : other, k);
+      each_in_line(line, [&](I distance, std::int64_t k) {
+        csr.put(found++, line - distance, sky.values[k]);
       });
+      csr.pointers[line + 1] = I(found + csr.base);
     }
-  });
+  }
 }
 
 // job: [0] 0 = to skyline; [1], [2] bases of CSR and skyline; [3] 0 = lower triangle; [4] how many

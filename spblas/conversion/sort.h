@@ -3,6 +3,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <type_traits>
+#include <utility>
 
 namespace qvx::spblas::conversion {
 
@@ -19,6 +21,34 @@ void insertion_sort(I* columns, T* values, std::int64_t count) {
     }
     columns[to] = column;
     values[to] = value;
+  }
+}
+
+// The most entries that are sorted outside the matrix, on the stack.
+constexpr std::int64_t run = 2048;
+
+// Sorts by the columns' bytes, the lowest first.
+template <class T, class I>
+void byte_sort(I* columns, T* values, std::int64_t count) {
+  struct entry {
+    std::make_unsigned_t<I> column;  // less the lowest
+    T value;
+  };
+  entry room[2][run], *from = room[0], *to = room[1];
+  const auto [lowest, highest] = std::minmax_element(columns, columns + count);
+  const std::make_unsigned_t<I> first = *lowest, range = *highest - first;
+  for (std::int64_t k = 0; k < count; k++) from[k] = {columns[k] - first, values[k]};
+  for (unsigned shift = 0; shift < 8 * sizeof(I) && range >> shift; shift += 8) {
+    std::int32_t next[257] = {};
+    const auto byte = [=](const entry& e) { return e.column >> shift & 255; };
+    for (std::int64_t k = 0; k < count; k++) next[byte(from[k]) + 1]++;
+    for (int i = 0; i < 256; i++) next[i + 1] += next[i];
+    for (std::int64_t k = 0; k < count; k++) to[next[byte(from[k])]++] = from[k];
+    std::swap(from, to);
+  }
+  for (std::int64_t k = 0; k < count; k++) {
+    columns[k] = I(from[k].column + first);
+    values[k] = from[k].value;
   }
 }
 
@@ -39,9 +69,10 @@ void merge(I* columns, T* values, std::int64_t middle, std::int64_t count) {
 
 template <class T, class I>
 void sort_row(I* columns, T* values, std::int64_t count) {
-  constexpr std::int64_t run = 64;
+  if (count <= 32) return insertion_sort(columns, values, count);
+  if (std::is_sorted(columns, columns + count)) return;
   for (std::int64_t k = 0; k < count; k += run)
-    insertion_sort(columns + k, values + k, std::min(run, count - k));
+    byte_sort(columns + k, values + k, std::min(run, count - k));
   for (std::int64_t width = run; width < count; width *= 2)
     for (std::int64_t k = 0; k + width < count; k += 2 * width)
       merge(columns + k, values + k, width, std::min(2 * width, count - k));

@@ -15,7 +15,11 @@ bool is_zero(const T& x) {
 
 template <class T>
 void clear(T* x, std::int64_t count) {
-  if (count > 0) std::memset(static_cast<void*>(x), 0, std::size_t(count) * sizeof(T));
+  // For few values the call alone would cost more than the stores.
+  if (count * std::int64_t(sizeof(T)) <= 512)
+    std::fill_n(x, count, T(0));
+  else
+    std::memset(static_cast<void*>(x), 0, std::size_t(count) * sizeof(T));
 }
 
 template <class T, class I>
