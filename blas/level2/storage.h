@@ -116,7 +116,7 @@ template <int N, class T, class Matrix, class Source>
       [&](index first, index last) __attribute__((always_inline)) {
         T sums[N];
         dot_columns(last - first, group<N>(a, j, first, ascending), x.from(first), conjugate, sums);
-        for (int c = 0; c < N; c++) s[c] += sums[c];
+        for (int c = 0; c < N; c++) s[c] = is_band<Matrix> ? s[c] + sums[c] : sums[c];
       },
       [&](int c, index i) {
         const T value = a.column(j + c)[i];
@@ -136,7 +136,7 @@ template <int N, class T, class Matrix, class Target, class Source>
         T sums[N];
         add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first),
                         conjugate, sums);
-        for (int c = 0; c < N; c++) s[c] += sums[c];
+        for (int c = 0; c < N; c++) s[c] = is_band<Matrix> ? s[c] + sums[c] : sums[c];
       },
       [&](int c, index i) {
         const T value = a.column(j + c)[i];

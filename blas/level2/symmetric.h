@@ -12,16 +12,23 @@ namespace qvx::level2 {
 // y += H * t for the N by N block on the diagonal, `a` giving its columns from its first row.
 template <bool Upper, int N, class T>
 [[gnu::always_inline]] inline void add_diagonal_block(columns<N, contiguous<const T>> a,
-                                                      const T (&t)[N], T (&y)[N]) {
+                                                      const T (&t)[N], pack<T> (&y)[N]) {
+  decltype(multiplier<T>(y[0])) factors[N], conjugates[N];
+  for (int c = 0; c < N; c++) {
+    factors[c] = multiplier<T>(load<1>(&t[c]));
+    conjugates[c] = multiplier<T>(conjugated<T>(load<1>(&t[c])));
+  }
 #pragma GCC unroll 4
   for (int c = 0; c < N; c++) {
     const auto column = a.column[c];
-    y[c] += real(column[c]) * t[c];
+    pack<T> mirrored = conjugated<T>(load<1>(&t[c])) * repeated<T>(real(column[c]));
 #pragma GCC unroll 4
     for (int r = Upper ? 0 : c + 1; r < (Upper ? c : N); r++) {
-      y[r] += column[r] * t[c];
-      y[c] += conj(column[r]) * t[r];
+      const pack<T> value = column.template load<1>(r);
+      y[r] += factors[c] * value;
+      mirrored += conjugates[r] * value;
     }
+    y[c] += conjugated<T>(mirrored);
   }
 }
 
@@ -29,14 +36,17 @@ template <bool Upper, int N, class T>
 template <class T, class Matrix>
 void add_symmetric_product(bool upper, index n, index first, index last, T alpha, const Matrix& a,
                            strided<const T> from, strided<T> to) {
+  const factor<T> scaled(alpha);
   with_vectors(
       [&](auto x, auto y) {
         for_groups(
             a, upper, true, first, last, [&]<int N>(index j) __attribute__((always_inline)) {
-              T t[N], s[N], block[N];
-              for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
+              T t[N], s[N];
+              pack<T> block[N];
+              for (int c = 0; c < N; c++) store<1>(&t[c], scaled * x.template load<1>(j + c));
               add_dot_group(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, true, s);
-              for (int c = 0; c < N; c++) block[c] = y.from(j)[c] + alpha * s[c];
+              for (int c = 0; c < N; c++)
+                block[c] = y.template load<1>(j + c) + scaled * load<1>(&s[c]);
               if (upper)
                 add_diagonal_block<true>(group<N>(a, j, j), t, block);
               else

@@ -10,15 +10,30 @@
 
 namespace qvx::level2 {
 
-// a / b as in qvx::divide, without its detour where no intermediate result can leave the range.
+// a / b for the first elements of packs, as in qvx::divide.
+inline __m128d textbook_quotient(__m128d a, __m128d b) {
+  const __m128d squares = b * b;
+  return multiplier<cdouble>(conjugated<cdouble>(b)) * a / (squares + exchanged(squares));
+}
+
 template <class T>
-inline T quotient(T a, T b) {
-  if constexpr (std::is_same_v<T, cdouble>) {
-    const auto size = [](cdouble z) { return std::max(std::abs(z.re), std::abs(z.im)); };
-    const auto harmless = [](double value) { return value > 0x1p-400 && value < 0x1p400; };
-    if (harmless(size(b)) && (harmless(size(a)) || a == cdouble(0))) return textbook_quotient(a, b);
+inline pack<T> quotient(pack<T> a, pack<T> b) {
+  if constexpr (std::is_same_v<T, float>) {
+    return _mm_div_ss(a, b);
+  } else if constexpr (std::is_same_v<T, double>) {
+    return _mm_div_sd(a, b);
+  } else if constexpr (sizeof(T) == 8) {
+    return _mm_cvtpd_ps(textbook_quotient(_mm_cvtps_pd(a), _mm_cvtps_pd(b)));
+  } else {
+    // No intermediate result of such numbers can leave the range, which saves a detour.
+    const auto harmless = [](__m128d z) {
+      const double size = std::max(std::abs(z[0]), std::abs(z[1]));
+      return size > 0x1p-400 && size < 0x1p400;
+    };
+    if (harmless(b) && (harmless(a) || (a[0] == 0 && a[1] == 0))) return textbook_quotient(a, b);
+    const T result = divide(T{a[0], a[1]}, T{b[0], b[1]});
+    return load<1>(&result);
   }
-  return divide(a, b);
 }
 
 struct triangular_form {
@@ -35,25 +50,29 @@ struct triangular_form {
 // from its first row. `Lower` is the shape of op(D).
 template <bool Solve, bool Transposed, bool Lower, int N, class T>
 [[gnu::always_inline]] inline void apply_diagonal_block(columns<N, contiguous<const T>> a,
-                                                        bool conjugate, bool unit, T (&x)[N]) {
+                                                        bool unit, pack<T> (&x)[N]) {
   const auto element = [&](int row, int column) {
-    const T value = Transposed ? a.column[row][column] : a.column[column][row];
-    return conjugate ? conj(value) : value;
+    return load<1>(Transposed ? &a.column[row][column] : &a.column[column][row]);
   };
   // A solve needs the elements before its own, newest last; a product needs those after it.
   const auto place = [](int k) { return Lower == Solve ? k : N - 1 - k; };
+  decltype(multiplier<T>(x[0])) factors[N];
+  const auto set_factor = [&](int row) { factors[row] = multiplier<T>(x[row]); };
+  if constexpr (!Solve)
+    for (int row = 0; row < N; row++) set_factor(row);
 #pragma GCC unroll 4
   for (int k = 0; k < N; k++) {
     const int row = place(k);
-    T value = x[row];
-    if (!Solve && !unit) value = element(row, row) * value;
+    pack<T> value = x[row];
+    if (!Solve && !unit) value = factors[row] * element(row, row);
 #pragma GCC unroll 4
     for (int other = Solve ? 0 : k + 1; other < (Solve ? k : N); other++) {
-      const T term = element(row, place(other)) * x[place(other)];
+      const pack<T> term = factors[place(other)] * element(row, place(other));
       value = Solve ? value - term : value + term;
     }
-    if (Solve && !unit) value = quotient(value, element(row, row));
+    if (Solve && !unit) value = quotient<T>(value, element(row, row));
     x[row] = value;
+    if constexpr (Solve) set_factor(row);
   }
 }
 
@@ -66,26 +85,37 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
             a, form.upper, ascending, 0, n, [&]<int N>(index j) __attribute__((always_inline)) {
               const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
               const auto block = group<N>(a, j, j);
-              T own[N], other[N];
-              for (int c = 0; c < N; c++) own[c] = x.from(j)[c];
+              pack<T> own[N];
+              for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
+              T other[N];
               if (form.transposed) {
                 dot_group(a, j, first, last, x, form.conjugate, other, ascending);
                 if constexpr (Solve)
-                  for (int c = 0; c < N; c++) own[c] -= other[c];
+                  for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
+                // conj(D') * x = conj(D' * conj(x))
+                const auto conjugate = [&] {
+                  if (form.conjugate)
+                    for (pack<T>& value : own) value = conjugated<T>(value);
+                };
+                conjugate();
                 if (lower)
-                  apply_diagonal_block<Solve, true, true>(block, form.conjugate, form.unit, own);
+                  apply_diagonal_block<Solve, true, true>(block, form.unit, own);
                 else
-                  apply_diagonal_block<Solve, true, false>(block, form.conjugate, form.unit, own);
+                  apply_diagonal_block<Solve, true, false>(block, form.unit, own);
+                conjugate();
                 if constexpr (!Solve)
-                  for (int c = 0; c < N; c++) own[c] += other[c];
+                  for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
               } else {
-                if constexpr (!Solve) add_group(a, j, first, last, own, x, ascending);
+                if constexpr (!Solve) {
+                  for (int c = 0; c < N; c++) store<1>(&other[c], own[c]);
+                  add_group(a, j, first, last, other, x, ascending);
+                }
                 if (lower)
-                  apply_diagonal_block<Solve, false, true>(block, false, form.unit, own);
+                  apply_diagonal_block<Solve, false, true>(block, form.unit, own);
                 else
-                  apply_diagonal_block<Solve, false, false>(block, false, form.unit, own);
+                  apply_diagonal_block<Solve, false, false>(block, form.unit, own);
                 if constexpr (Solve) {
-                  for (int c = 0; c < N; c++) other[c] = -own[c];
+                  for (int c = 0; c < N; c++) store<1>(&other[c], -own[c]);
                   add_group(a, j, first, last, other, x, ascending);
                 }
               }

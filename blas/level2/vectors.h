@@ -75,23 +75,56 @@ struct strided {
   }
 };
 
-// Stores N elements in whole packs: a load of a pack needn't wait for its parts then.
-template <int N, class Vector, class T>
-[[gnu::always_inline]] inline void assign(Vector vector, const T (&values)[N]) {
-  constexpr int W = std::min(N, width<T>);
-  unroll<N / W>([&](auto p) __attribute__((always_inline)) {
-    pack<T> joined = {};
-    unroll<W>([&](auto k) __attribute__((always_inline)) {
-      const T value = values[p * W + k];
-      if constexpr (is_complex<T>) {
-        joined[2 * k] = value.re;
-        joined[2 * k + 1] = value.im;
-      } else {
-        joined[k()] = value;
-      }
+inline __m128 flip(__m128 v, __m128 signs) {
+  return _mm_xor_ps(v, signs);
+}
+inline __m128d flip(__m128d v, __m128d signs) {
+  return _mm_xor_pd(v, signs);
+}
+
+template <class T>
+inline pack<T> conjugated(pack<T> v) {
+  if constexpr (is_complex<T>)
+    return flip(v, repeated<T>(0, -0.0f));
+  else
+    return v;
+}
+
+// What multiplies packs by the first element of v if only their own first elements count.
+template <class T>
+inline auto multiplier(pack<T> v) {
+  if constexpr (is_complex<T>) {
+    factor<T> result;
+    if constexpr (sizeof(T) == 8) {
+      result.straight = _mm_moveldup_ps(v);
+      result.crossed = _mm_movehdup_ps(v);
+    } else {
+      result.straight = _mm_unpacklo_pd(v, v);
+      result.crossed = _mm_unpackhi_pd(v, v);
+    }
+    result.crossed = flip(result.crossed, repeated<T>(-0.0f, 0));
+    return result;
+  } else {
+    return v;
+  }
+}
+
+// Stores the first elements of N packs side by side, as whole packs: a load of a pack needn't wait
+// for its parts then.
+template <int N, class Vector, class P>
+[[gnu::always_inline]] inline void assign(Vector vector, const P (&values)[N]) {
+  constexpr int Bytes = sizeof(vector[0]);
+  if constexpr (N == 1 || Bytes == 16) {
+    unroll<N>([&](auto k)
+                  __attribute__((always_inline)) { vector.template store<1>(k, values[k]); });
+  } else if constexpr (Bytes == 8) {
+    unroll<N / 2>([&](auto p) __attribute__((always_inline)) {
+      vector.template store<2>(2 * p, interleave_low<8>(values[2 * p], values[2 * p + 1]));
     });
-    vector.template store<W>(p * W, joined);
-  });
+  } else {
+    vector.template store<4>(0, interleave_low<8>(interleave_low<4>(values[0], values[1]),
+                                                  interleave_low<4>(values[2], values[3])));
+  }
 }
 
 // The first element of a vector that is handed over with the address of its lowest one.
