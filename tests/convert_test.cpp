@@ -179,7 +179,7 @@ TYPED_TEST(Convert, LargeMatricesToColumns) {
   entries<T> all;
   for (I i = 0; i < n; i++)
     for (I k = 0; k < row_length; k++)
-      all.emplace_back(i, std::min(random() % n, random() % n), T(real_of<T>(k)));
+      all.emplace_back(i, k % 4 ? random() % n : k % 8 ? n - 1 : 0, T(real_of<T>(k)));
   csr from(all, n, 1);
   for (auto& [row, column, value] : all) std::swap(row, column);
   std::stable_sort(all.begin(), all.end(), sorted_place<T>);

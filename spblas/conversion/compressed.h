@@ -43,17 +43,19 @@ void count_lines(compressed<T, I> to, I lines, EachEntry each_entry) {
   for (I line = 0; line < lines; line++) counts[line] = end += counts[line];
 }
 
-// Entries of a large matrix in no order: nearly each would wait for memory on its way into its
-// line. They go to blocks of neighbouring lines first, side by side, and into the lines of a block
+// Puts entries into their lines. Each pointer moves on with its line's entries.
+//
+// The entries of a large matrix come in no order, and nearly each would wait for memory on its way.
+// So they go to blocks of neighbouring lines first, side by side, and into the lines of a block
 // while it is in the cache. False when there is no memory for that.
 template <class T, class I, class EachEntry>
-bool place_by_blocks(compressed<T, I> to, I lines, I* next, const T* values, EachEntry each_entry) {
+bool place_by_blocks(compressed<T, I> to, I lines, const T* values, EachEntry each_entry) {
   constexpr int blocks = 241;  // odd, or all blocks might want the same places in the cache
   const double per_line = blocks / double(lines);
-  const auto block_of = [&](I line) { return int(double(line) * per_line); };
+  const auto block_of = [=](I line) { return int(double(line) * per_line); };
   std::int64_t begins[blocks + 1], ends[blocks];
   begins[blocks] = to.begin(lines);
-  for (I line = lines; line-- > 0;) begins[block_of(line)] = next[line] - to.base;
+  for (I line = lines; line-- > 0;) begins[block_of(line)] = to.begin(line);
   std::copy_n(begins, blocks, ends);
   std::int64_t largest = 0;
   for (int b = 0; b < blocks; b++) largest = std::max(largest, begins[b + 1] - begins[b]);
@@ -72,7 +74,7 @@ bool place_by_blocks(compressed<T, I> to, I lines, I* next, const T* values, Eac
     std::copy_n(to.indices + begin, count, block_indices.get());
     if (values) std::copy_n(to.values + begin, count, block_values.get());
     for (std::int64_t k = 0; k < count; k++) {
-      const std::int64_t place = std::int64_t(next[line_of[begin + k]]++) - to.base;
+      const std::int64_t place = std::int64_t(to.pointers[line_of[begin + k]]++) - to.base;
       to.indices[place] = block_indices[k];
       if (values) to.values[place] = block_values[k];
     }
@@ -80,22 +82,20 @@ bool place_by_blocks(compressed<T, I> to, I lines, I* next, const T* values, Eac
   return true;
 }
 
-// Puts the entries into lines whose pointers are set; those of a line keep their order. Without
+// Puts entries into lines whose pointers are set; those of a line keep their order. Without
 // `values` only indices are written.
 template <class T, class I, class EachEntry>
 void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each_entry) {
-  // Each pointer goes one place up, moves on with its line's entries and ends where the next line
-  // begins.
-  const std::int64_t bytes = to.begin(lines) * std::int64_t(sizeof(T) + sizeof(I));
-  I* next = to.pointers + 1;
-  std::copy_backward(to.pointers, to.pointers + lines, next + lines);
-  if (bytes > 16 << 20 && lines > 10000 && place_by_blocks(to, lines, next, values, each_entry))
-    return;
-  each_entry([&](I line, I index, std::int64_t k) {
-    const std::int64_t place = std::int64_t(next[line]++) - to.base;
-    to.indices[place] = index + to.base;
-    if (values) to.values[place] = values[k];
-  });
+  const bool large = to.begin(lines) * std::int64_t(sizeof(T) + sizeof(I)) > 16 << 20;
+  if (!large || lines < 10000 || !place_by_blocks(to, lines, values, each_entry))
+    each_entry([&](I line, I index, std::int64_t k) {
+      const std::int64_t place = std::int64_t(to.pointers[line]++) - to.base;
+      to.indices[place] = index + to.base;
+      if (values) to.values[place] = values[k];
+    });
+  // Now each pointer is where the next line begins.
+  std::copy_backward(to.pointers, to.pointers + lines, to.pointers + lines + 1);
+  to.pointers[0] = to.base;
 }
 
 }  // namespace qvx::spblas::conversion
