@@ -70,13 +70,18 @@ QVX_INLINE inline bool pack_corner(const lower_triangle<T>& triangle, i64 first,
     pack_scaled_corner(triangle, first, Rows, factors);
     return true;
   }
-  const matrix_view<const T>& a = triangle.a;
+  const real_of<T> sign = triangle.a.conjugate ? -1 : 1;
+  const auto a = [&](i64 i, i64 j) __attribute__((always_inline)) {
+    T x = *triangle.a.at(first + i, first + j);
+    if constexpr (is_complex<T>) x.im *= sign;
+    return x;
+  };
   bool accurate = true;
   unroll<Rows>([&](auto i) __attribute__((always_inline)) {
     unroll<i>([&](auto l) __attribute__((always_inline)) {
-      factors[factor_index(i, l)] = factor<T>(a(first + i, first + l));
+      factors[factor_index(i, l)] = factor<T>(a(i, l));
     });
-    T diagonal = triangle.unit ? T(1) : a(first + i, first + i);
+    T diagonal = triangle.unit ? T(1) : a(i, i);
     if (Task == task::solve && !triangle.unit) {
       diagonal = reciprocal(diagonal);
       accurate &= is_accurate(diagonal);
