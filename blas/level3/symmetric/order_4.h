@@ -21,7 +21,7 @@ void rank_k_of_order_4(const char* uplo, const char* trans, i64 n, i64 k, R alph
     return rank_k<false>(uplo, trans, n, k, alpha, a, lda, beta, c, ldc);
   using V = pack<R>;
   constexpr i64 lanes = sizeof(V) / sizeof(R);
-  const auto x = operation(operations_of<false>(trans).left, a, lda);
+  const auto x = factor_of<false>(trans, a, lda);
 
   const i64 steps = (k - 1) / lanes * lanes;
   V sums[4][4] = {};

@@ -1,8 +1,7 @@
 // C := alpha*A*B + beta*C or alpha*B*A + beta*C, A symmetric or Hermitian and stored as a triangle.
 #pragma once
 
-#include "routine_name.h"
-#include "whole.h"
+#include "triangle_of_c.h"
 
 namespace qvx::level3 {
 
@@ -23,27 +22,24 @@ template <bool Hermitian, class T>
 void multiply_symmetric(const char* side, const char* uplo, i64 m, i64 n, T alpha, const T* a,
                         i64 lda, const T* b, i64 ldb, T beta, T* c, i64 ldc) {
   const matrix_view<T> result{c, 1, ldc};
-  const shape part = triangle(uplo);
+  if (m < 1 || n < 1 || alpha == T(0)) return gemm::scale(shape::full, m, n, beta, result);
+  const matrix_view<const T> other{b, 1, ldb};
   const bool left = is_letter(side, 'L');
   const i64 order = left ? m : n;
   constexpr i64 small = 24;
-  if (m >= 1 && n >= 1 && alpha != T(0) && order <= small) {
-    T whole[small * small];
-    expand<Hermitian>(part, order, a, lda, whole);
-    const matrix_view<const T> symmetric{whole, 1, order}, other{b, 1, ldb};
-    return left ? gemm::multiply_and_add(m, n, m, alpha, symmetric, other, beta, result)
-                : gemm::multiply_and_add(m, n, n, alpha, other, symmetric, beta, result);
+  if (order <= small) {
+    T copy[small * small];
+    expand<Hermitian>(triangle(uplo), order, a, lda, copy);
+    const matrix_view<const T> whole{copy, 1, order};
+    return gemm::multiply_and_add(m, n, order, alpha, left ? whole : other, left ? other : whole,
+                                  beta, result);
   }
   gemm::scale(shape::full, m, n, beta, result);
-  if (m < 1 || n < 1 || alpha == T(0)) return;
   gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHEMM", "ZHEMM")
                                  : routine_name<T>("SSYMM", "DSYMM", "CSYMM", "ZSYMM"));
-  const gemm::operand<T> symmetric({a, 1, lda}, part, Hermitian);
-  const matrix_view<const T> other{b, 1, ldb};
-  if (left)
-    gemm::multiply(shape::full, m, n, m, alpha, symmetric, other, result, work);
-  else
-    gemm::multiply(shape::full, m, n, n, alpha, other, symmetric, result, work);
+  const gemm::operand<T> stored({a, 1, lda}, triangle(uplo), Hermitian), full(other);
+  gemm::multiply(shape::full, m, n, order, alpha, left ? stored : full, left ? full : stored,
+                 result, work);
 }
 
 }  // namespace qvx::level3

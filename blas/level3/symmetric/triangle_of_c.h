@@ -5,37 +5,20 @@
 #include <algorithm>
 #include <type_traits>
 
+#include "blas/level3/gemm/entry.h"
+#include "blas/level3/gemm/multiply.h"
 #include "routine_name.h"
-#include "whole.h"
 
 namespace qvx::level3 {
 
-// alpha*op(A)*op(B)
-template <class T>
-struct product {
-  const char *transa, *transb;
-  i64 m, n, k;
-  T alpha;
-  const T* a;
-  i64 lda;
-  const T* b;
-  i64 ldb;
+using gemm::matrix_view;
+using gemm::operation;
+using gemm::shape;
+using i64 = std::int64_t;
 
-  matrix_view<const T> left() const { return operation(transa, a, lda); }
-  matrix_view<const T> right() const { return operation(transb, b, ldb); }
-  product block(i64 i, i64 j, i64 rows, i64 columns) const {
-    return {transa, transb, rows, columns, k, alpha, left().at(i, 0), lda, right().at(0, j), ldb};
-  }
-
-  // C := the product + beta*C
-  void store(T beta, T* c, i64 ldc) const {
-    gemm::multiply_and_add(m, n, k, alpha, left(), right(), beta, matrix_view<T>{c, 1, ldc});
-  }
-  // The same for a triangle and a beta of one.
-  void add(shape part, const matrix_view<T>& c, gemm::workspace& work) const {
-    gemm::multiply(part, m, n, k, alpha, left(), right(), c, work);
-  }
-};
+inline shape triangle(const char* uplo) {
+  return is_letter(uplo, 'U') ? shape::upper : shape::lower;
+}
 
 // C := beta*C + what `add_products` adds, in one triangle. With nothing to add and a beta of one, C
 // isn't touched at all; any other call leaves a Hermitian diagonal exactly real.
@@ -51,58 +34,72 @@ void update(const char* uplo, i64 n, bool nothing_to_add, Beta beta, T* c, i64 l
     for (i64 j = 0; j < n; j++) view.at(j, j)->im = 0;
 }
 
-// Adds `first`, then `second` if there is one, in a triangle of C, out of whole products: one for
-// each block on the diagonal, where `second` is the mirror image of `first`, and those beside it.
+// alpha*A*B. The views aren't copied: that would take longer than a small product.
+template <class T>
+struct product {
+  T alpha;
+  const matrix_view<const T>&a, &b;
+};
+
+// Adds `first`, and `second` if there is one, in a triangle of C. The products of a block on the
+// diagonal are formed whole: `second` is there the mirror image of `first`.
 template <bool Hermitian, class T>
-void add_blocks(shape part, const product<T>& first, const product<T>* second,
+void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product<T>* second,
                 const matrix_view<T>& c) {
   constexpr i64 most = 32;
   T whole[most * most];
-  for (i64 j = 0; j < first.n; j += most) {
-    const i64 size = std::min(most, first.n - j), next = j + size, rest = first.n - next;
-    first.block(j, j, size, size).store(T(0), whole, size);
-    for (i64 column = 0; column < size; column++) {
-      const i64 begin = part == shape::lower ? column : 0;
-      const i64 end = part == shape::lower ? size : column + 1;
-      T* const to = c.at(j, j + column);
-      for (i64 i = begin; i < end; i++) to[i] += whole[i + column * size];
+  const bool lower = part == shape::lower;
+  for (i64 start = 0; start < n; start += most) {
+    const i64 size = std::min(most, n - start), next = start + size, rest = n - next;
+    gemm::multiply_and_add(size, size, k, first.alpha, first.a.sub(start, 0), first.b.sub(0, start),
+                           T(0), matrix_view<T>{whole, 1, size});
+    for (i64 j = 0; j < size; j++) {
+      const i64 begin = lower ? j : 0, end = lower ? size : j + 1;
+      T* const column = c.at(start, start + j);
+      for (i64 i = begin; i < end; i++) column[i] += whole[i + j * size];
       if (second)
-        for (i64 i = begin; i < end; i++) to[i] += conj<Hermitian>(whole[column + i * size]);
+        for (i64 i = begin; i < end; i++) column[i] += conj<Hermitian>(whole[j + i * size]);
     }
     if (rest == 0) return;
-    const bool lower = part == shape::lower;
-    const i64 i = lower ? next : j, rows = lower ? rest : size, columns = lower ? size : rest;
-    for (const product<T>* term : {&first, second})
-      if (term)
-        term->block(i, lower ? j : next, rows, columns)
-            .store(T(1), c.at(i, lower ? j : next), c.column);
+    const i64 i = lower ? next : start, j = lower ? start : next;  // the rectangle beside the block
+    for (const product<T>* x : {&first, second})
+      if (x)
+        gemm::multiply_and_add(lower ? rest : size, lower ? size : rest, k, x->alpha,
+                               x->a.sub(i, 0), x->b.sub(0, j), T(1), c.sub(i, j));
   }
 }
 
-// The multiply has a fast path for products up to this depth, but not for triangles.
+// The multiply has a fast way for products up to this depth, but not for triangles.
 constexpr i64 shallow = 10;
+
+template <class T>
+void add_product(shape part, i64 n, i64 k, const product<T>& x, const matrix_view<T>& c,
+                 const char* routine) {
+  if (k <= shallow) return add_blocks<false, T>(part, n, k, x, nullptr, c);
+  gemm::workspace work(routine);
+  gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
+}
 
 template <class T>
 int gemmt(const char* uplo, const char* transa, const char* transb, i64 n, i64 k, T alpha,
           const T* a, i64 lda, const T* b, i64 ldb, T beta, T* c, i64 ldc) {
   update<false>(uplo, n, k < 1 || alpha == T(0), beta, c, ldc, [&](shape part, const auto& to) {
-    const product<T> all{transa, transb, n, n, k, alpha, a, lda, b, ldb};
-    if (k <= shallow) return add_blocks<false, T>(part, all, nullptr, to);
-    gemm::workspace work(routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
-    all.add(part, to, work);
+    const auto x = operation(transa, a, lda), y = operation(transb, b, ldb);
+    add_product(part, n, k, product<T>{alpha, x, y}, to,
+                routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
   });
   return 0;
 }
 
-// A*A' or A'*A. Letters other than N all mean an update's own kind of transposition.
-struct operations {
-  const char *left, *right;
-};
-template <bool Hermitian>
-operations operations_of(const char* trans) {
-  const char* const transposed = Hermitian ? "C" : "T";
-  if (is_letter(trans, 'N')) return {"N", transposed};
-  return {transposed, "N"};
+// op(A) of an update: the letters other than N all mean its own kind of transposition.
+template <bool Hermitian, class T>
+matrix_view<const T> factor_of(const char* trans, const T* a, i64 lda) {
+  return operation(is_letter(trans, 'N') ? "N" : Hermitian ? "C" : "T", a, lda);
+}
+
+template <bool Hermitian, class T>
+matrix_view<const T> mirrored(const matrix_view<const T>& a) {
+  return Hermitian ? a.transposed().conjugated() : a.transposed();
 }
 
 // C := alpha*A*A' + beta*C. The Hermitian update has real scalars.
@@ -112,12 +109,10 @@ void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, con
   if (k < 0) return;
   const bool nothing = k == 0 || alpha == Scalar(0);
   update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {
-    const auto [left, right] = operations_of<Hermitian>(trans);
-    const product<T> all{left, right, n, n, k, T(alpha), a, lda, a, lda};
-    if (k <= shallow) return add_blocks<Hermitian, T>(part, all, nullptr, to);
-    gemm::workspace work(Hermitian ? routine_name<T>("", "", "CGEMM", "ZGEMM")
-                                   : routine_name<T>("SGEMM", "DSYRK", "CSYRK", "ZSYRK"));
-    all.add(part, to, work);
+    const auto x = factor_of<Hermitian>(trans, a, lda), mirror = mirrored<Hermitian>(x);
+    add_product(part, n, k, product<T>{T(alpha), x, mirror}, to,
+                Hermitian ? routine_name<T>("", "", "CGEMM", "ZGEMM")
+                          : routine_name<T>("SGEMM", "DSYRK", "CSYRK", "ZSYRK"));
   });
 }
 
@@ -127,14 +122,14 @@ void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T
              const T* b, i64 ldb, Beta beta, T* c, i64 ldc) {
   const bool nothing = k < 1 || alpha == T(0);
   update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {
-    const auto [left, right] = operations_of<Hermitian>(trans);
-    const product<T> first{left, right, n, n, k, alpha, a, lda, b, ldb};
-    const product<T> second{left, right, n, n, k, conj<Hermitian>(alpha), b, ldb, a, lda};
-    if (k <= shallow || n <= 64) return add_blocks<Hermitian>(part, first, &second, to);
+    const auto x = factor_of<Hermitian>(trans, a, lda), y = factor_of<Hermitian>(trans, b, ldb);
+    const auto x_mirror = mirrored<Hermitian>(x), y_mirror = mirrored<Hermitian>(y);
+    const product<T> terms[] = {{alpha, x, y_mirror}, {conj<Hermitian>(alpha), y, x_mirror}};
+    if (k <= shallow || n <= 64) return add_blocks<Hermitian>(part, n, k, terms[0], &terms[1], to);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHER2K", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYR2K", "CSYR2K", "ZGEMM"));
-    first.add(part, to, work);
-    second.add(part, to, work);
+    for (const product<T>& term : terms)
+      gemm::multiply(part, n, n, k, term.alpha, term.a, term.b, to, work);
   });
 }
 
