@@ -41,15 +41,15 @@ template <int Packs, int N, class T, class Step>
   index i = 0;
   if constexpr (N >= 4)
     if (a.next != 0)
-      for (; i + Packs * W <= rows; i += Packs * W) {
+      for (; i <= rows - Packs * W; i += Packs * W) {
         if (i % line == 0) fetch_next(a, i);
         step.template operator()<Packs, W>(i);
       }
   if constexpr (Packs > 1)
-    for (; i + Packs * W <= rows; i += Packs * W) step.template operator()<Packs, W>(i);
-  for (; i + W <= rows; i += W) step.template operator()<1, W>(i);
+    for (; i <= rows - Packs * W; i += Packs * W) step.template operator()<Packs, W>(i);
+  for (; i <= rows - W; i += W) step.template operator()<1, W>(i);
   if constexpr (W == 4)
-    if (i + 2 <= rows) {
+    if (i <= rows - 2) {
       step.template operator()<1, 2>(i);
       i += 2;
     }

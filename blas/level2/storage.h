@@ -1,7 +1,7 @@
 // How matrices are stored, and the column kernels on a group of neighbouring columns.
 //
 // column(j) is the address of element (0, j): element (i, j) lies i places behind it if it is
-// stored. distance(j) leads from there to column j + 1. `size` counts the elements.
+// stored. distance(j) leads from there to column j + 1. `size` counts the elements in use.
 #pragma once
 
 #include <algorithm>
@@ -18,6 +18,11 @@ struct full {
   T* column(index j) const { return a + j * ld; }
   index distance(index) const { return ld; }
   index size() const { return ld * n; }
+};
+
+template <class T>
+struct triangle : full<T> {
+  index size() const { return full<T>::size() / 2; }
 };
 
 // One triangle of order n, its columns one after the other.
@@ -63,7 +68,7 @@ template <int N, class Matrix>
                                          bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
-  constexpr index cached = (2 << 20) / sizeof(*start);
+  constexpr index cached = (14 << 20) / sizeof(*start);
   if (a.size() > cached) result.next = (ascending ? N : -N) * a.distance(j);
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;

@@ -70,8 +70,8 @@ void multiply_symmetric(bool upper, index n, T alpha, const Matrix& a, const T* 
 template <class T>
 void symv(const char* uplo, const index* n, const T* alpha, const T* a, const index* lda,
           const T* x, const index* incx, const T* beta, T* y, const index* incy) {
-  multiply_symmetric(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta,
-                     y, *incy);
+  multiply_symmetric(is_letter(uplo, 'U'), *n, *alpha, triangle<const T>{a, *lda, *n}, x, *incx,
+                     *beta, y, *incy);
 }
 
 template <class T>
@@ -97,7 +97,7 @@ void symv_slice(const char* uplo, const index* n, const index* first, const inde
                 T* y) {
   const bool upper = is_letter(uplo, 'U');
   if (*clear == 1) std::fill(upper ? y : y + *first - 1, upper ? y + *last : y + *n, T(0));
-  add_symmetric_product(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
+  add_symmetric_product(upper, *n, *first - 1, *last, *alpha, triangle<const T>{a, *lda, *n},
                         strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
@@ -108,8 +108,8 @@ void symv_panel(const char* uplo, const index* n, const index* k, const T* alpha
   const bool upper = is_letter(uplo, 'U');
   const panel columns(upper, *n, *k);
   scale(*n, *beta, strided<T>{y, 1});
-  add_symmetric_product(upper, *n, columns.first, columns.last, *alpha, full<const T>{a, *lda, *n},
-                        strided<const T>{x, 1}, strided<T>{y, 1});
+  add_symmetric_product(upper, *n, columns.first, columns.last, *alpha,
+                        triangle<const T>{a, *lda, *n}, strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
 }  // namespace qvx::level2

@@ -128,7 +128,7 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
 template <class T, bool Solve>
 void trmv(const char* uplo, const char* trans, const char* diag, const index* n, const T* a,
           const index* lda, T* x, const index* incx) {
-  apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n},
+  apply_triangle<Solve>({uplo, trans, diag}, *n, triangle<const T>{a, *lda, *n},
                         vector_of(x, *n, *incx));
 }
 
@@ -158,13 +158,13 @@ void trmv_slice(const char* uplo, const char* trans, const char* diag, const ind
   const index others = *n - *m;
   // Only where op(A) is upper triangular does the panel begin with the slice's own triangle.
   const bool triangle_first = form.upper != form.transposed;
-  const index triangle = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
+  const index own = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
   const auto part = [&](index place) {
-    return full<const T>{a + (form.transposed ? place : place * *lda), *lda, *n};
+    return triangle<const T>{a + (form.transposed ? place : place * *lda), *lda, *n};
   };
   const auto slice = vector_of(x, *m, *incx);
   const strided<const T> source{entry + rest, 1};
-  apply_triangle<false>(form, *m, part(triangle), slice);
+  apply_triangle<false>(form, *m, part(own), slice);
   if (form.transposed)
     add_transposed_product(others, *m, T(1), part(rest), form.conjugate, source, slice);
   else

@@ -125,7 +125,7 @@ void rank_2_update(bool upper, index n, index first, index last, T alpha, const 
 template <class T>
 void syr(const char* uplo, const index* n, const real_of<T>* alpha, const T* x, const index* incx,
          T* a, const index* lda) {
-  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
+  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, triangle<T>{a, *lda, *n},
                                vector_of(x, *n, *incx));
 }
 
@@ -142,8 +142,9 @@ template <class T>
 void syr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
           const T* y, const index* incy, T* a, const index* lda) {
   if (*n <= 0 || *alpha == T(0)) return;
-  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
-                                      vector_of(x, *n, *incx), vector_of(y, *n, *incy));
+  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha,
+                                      triangle<T>{a, *lda, *n}, vector_of(x, *n, *incx),
+                                      vector_of(y, *n, *incy));
 }
 
 template <class T>
@@ -162,7 +163,7 @@ template <class T>
 struct slice {
   bool upper;
   index rows, first, last;
-  full<T> matrix;
+  triangle<T> matrix;
 
   slice(const char* uplo, index n, index offset, T* a, index lda)
       : upper(is_letter(uplo, 'U')),
@@ -196,7 +197,7 @@ void syr2_panel(const char* uplo, const index* n, const index* k, const T* alpha
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
   rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha,
-                                     full<T>{a, *lda, *n}, strided<const T>{x, 1},
+                                     triangle<T>{a, *lda, *n}, strided<const T>{x, 1},
                                      strided<const T>{y, 1});
 }
 
@@ -209,7 +210,7 @@ void syr2k_panel(const char* uplo, const char*, const index* n, const index* k,
   if (*n <= 0 || *k <= 0 || *columns_of_c <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
-  const full<T> matrix{c, *ldc, *columns_of_c};
+  const triangle<T> matrix{c, *ldc, *columns_of_c};
   for_groups(
       matrix, upper, true, wanted.first,
       wanted.last, [&]<int N>(index j) __attribute__((always_inline)) {
