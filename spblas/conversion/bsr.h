@@ -22,8 +22,10 @@ struct block_matrix : compressed<T, I> {
 
 enum class fill { count, structure, all };
 
+// Inlined, its loop would run out of registers.
 template <class T, class I>
-I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr, fill fill) {
+[[gnu::noinline]] I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr,
+                               fill fill) {
   const std::int64_t size = bsr.size;
   if (size < 1) return 1;
   // All columns' bits together are no less than the largest column, and take less time to find.
@@ -36,17 +38,17 @@ I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr, fi
   if (bsr.ld < size * size) return 2;
   std::fill_n(latest.get(), block_columns, I(0));
 
-  // Exact for columns below 2^50, and several times faster than a division.
-  const double inverse = 1.0 / double(size);
+  // (j + 1) * inverse / 2^64 is the block column of j, several times faster than by a division.
+  const std::uint64_t inverse = ~std::uint64_t(0) / std::uint64_t(size);
   I blocks = 0;
   if (fill != fill::count) bsr.pointers[0] = bsr.base;
   for (std::int64_t top = 0; top < rows; top += size) {
     const I before = blocks;
     for (std::int64_t i = top; i < std::min(top + size, rows); i++) {
-      T* const row = bsr.block(-1) + (i - top) * bsr.down();
+      T* const row = bsr.block(-1) + (i - top) * bsr.down();  // of the block before the first
       for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
         const std::int64_t j = csr.indices[k] - csr.base;
-        const auto column = std::int64_t((double(j) + 0.5) * inverse);
+        const auto column = std::int64_t((unsigned __int128)(j + 1) * inverse >> 64);
         I& block = latest[column];
         if (block <= before) {
           if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);

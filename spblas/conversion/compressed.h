@@ -86,8 +86,10 @@ bool place_by_blocks(compressed<T, I> to, I lines, const T* values, EachEntry ea
 // `values` only indices are written.
 template <class T, class I, class EachEntry>
 void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each_entry) {
-  const bool large = to.begin(lines) * std::int64_t(sizeof(T) + sizeof(I)) > 16 << 20;
-  if (!large || lines < 10000 || !place_by_blocks(to, lines, values, each_entry))
+  // The ends of a few lines stay in the cache, however long the lines are.
+  const bool beyond_cache =
+      lines >= 10000 && to.begin(lines) * std::int64_t(sizeof(T) + sizeof(I)) > 16 << 20;
+  if (!beyond_cache || !place_by_blocks(to, lines, values, each_entry))
     each_entry([&](I line, I index, std::int64_t k) {
       const std::int64_t place = std::int64_t(to.pointers[line]++) - to.base;
       to.indices[place] = index + to.base;
