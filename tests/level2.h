@@ -47,6 +47,13 @@ std::vector<T> product(T alpha, const dense<T>& a, const std::vector<T>& x, T be
   return result;
 }
 
+// What a result with a stride of zero holds: its one element takes the terms of all rows.
+template <class T>
+T total_product(T alpha, const dense<T>& a, const std::vector<T>& x, T y) {
+  for (const T term : product(alpha, a, x, T(0), x)) y += term;
+  return y;
+}
+
 // Where element i of a vector with n elements lies.
 inline i64 place(i64 i, i64 n, i64 stride) {
   return stride > 0 ? i * stride : (i - n + 1) * stride;

@@ -108,6 +108,21 @@ TYPED_TEST(Level2General, RealMatrixTimesComplexVector) {
   }
 }
 
+TYPED_TEST(Level2General, OneElementTakesAllTerms) {
+  using T = TypeParam;
+  const auto gbmv = entry<gbmv_routine<T>>(name<T>("*gbmv"));
+  const i64 m = 7, n = 9, lda = m + n, one = 1, none = 0;
+  const T alpha(2), beta(1);
+  const auto a = random_matrix<T>(m, n);
+  std::vector<T> memory(std::size_t(lda * n));
+  for (i64 j = 0; j < n; j++)
+    for (i64 i = 0; i < m; i++) memory[std::size_t(n + i - j + j * lda)] = a(i, j);
+  const auto x = random_values<T>(n, 3, true);
+  T y(5);
+  gbmv("N", &m, &n, &m, &n, &alpha, memory.data(), &lda, x.data(), &one, &beta, &y, &none);
+  EXPECT_EQ(y, total_product(alpha, a, x, T(5)));
+}
+
 // With alpha = 0 neither A nor x is read; NaNs in the scalars count as neither 0 nor 1.
 TYPED_TEST(Level2General, SpecialScalars) {
   using T = TypeParam;

@@ -76,6 +76,23 @@ TYPED_TEST(Level2Symmetric, MatrixTimesVector) {
     check_products<T>(storage::band, width, name<T>(is_complex<T> ? "*hbmv" : "*sbmv"));
 }
 
+TYPED_TEST(Level2Symmetric, OneElementTakesAllTerms) {
+  using T = TypeParam;
+  const auto symv =
+      entry<void(const char*, const i64*, const T*, const T*, const i64*, const T*, const i64*,
+                 const T*, T*, const i64*)>(name<T>(is_complex<T> ? "*hemv" : "x*symv"));
+  const i64 n = 11, one = 1, none = 0;
+  const T alpha(2), beta(1);
+  const auto a = random_hermitian<T>(n);
+  const auto x = random_values<T>(n, 3, true);
+  for (const char uplo : std::string("UL")) {
+    const triangle<T> stored(storage::full, uplo, n);
+    T y(5);
+    symv(&uplo, &n, &alpha, stored.memory(a).data(), &stored.ld, x.data(), &one, &beta, &y, &none);
+    EXPECT_EQ(y, total_product(alpha, mirrored(a, stored), x, T(5)));
+  }
+}
+
 // A + alpha * x * y' in the triangle; the diagonal of a Hermitian result is real.
 template <class T, class Alpha>
 void add_outer_product(dense<T>& a, Alpha alpha, const std::vector<T>& x, const std::vector<T>& y,

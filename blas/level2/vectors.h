@@ -47,6 +47,8 @@ struct contiguous {
   }
 };
 
+// With a stride of zero all elements are one. What is stored there is a result without its old
+// value, so that the results add up.
 template <class T>
 struct strided {
   T* start;
@@ -57,6 +59,7 @@ struct strided {
   strided from(index i) const { return {start + i * stride, stride}; }
   template <int Count>
   auto load(index i) const {
+    if (!std::is_const_v<T> && stride == 0) return pack<T>{};
     const auto one = [&](index k) { return qvx::load<1>(start + k * stride); };
     if constexpr (Count == 1)
       return one(i);
@@ -67,6 +70,12 @@ struct strided {
   }
   template <int Count>
   void store(index i, pack<T> values) const {
+    if (stride == 0) {
+      T results[width<T>];
+      qvx::store(results, values);
+      for (int k = 0; k < Count; k++) *start += results[k];
+      return;
+    }
     qvx::store<1>(start + i * stride, values);
     if constexpr (Count > 1 && sizeof(T) == 8)
       qvx::store<1>(start + (i + 1) * stride, interleave_high<8>(values, values));
