@@ -1,7 +1,6 @@
-// Conversions of a matrix with 27 diagonals, as a grid of points with their neighbours gives it,
-// and of dense matrices with one value in twenty. Bytes are those that must be read and written
-// once.
+// Conversions there and back, skyline kernels. Bytes are those that must be read and written once.
 #include <array>
+#include <limits>
 #include <random>
 
 #include "support.h"
@@ -22,253 +21,166 @@ void call(const std::string& name, const Arguments&... arguments) {
     else
       return static_cast<const void*>(&x);
   };
-  static auto* const routine =
-      entry<void(decltype(address(arguments))...)>("qvx_spblas_tq9_" + name);
-  routine(address(arguments)...);
+  entry<void(decltype(address(arguments))...)>("qvx_spblas_tq9_" + name)(address(arguments)...);
 }
 
-constexpr i64 side = 55, n = side * side * side;
+// A square matrix in CSR, with room for another format.
+struct matrix {
+  i64 n, size = 4, ld = 16, info = 0;
+  indices columns, pointers{0}, rows_there, columns_there, pointers_there;
+  std::vector<double> values, there;
 
-struct {
-  indices columns, pointers{0};
-  std::vector<double> values;
-} grid;
-
-const bool built = [] {
-  for (i64 i = 0; i < n; i++) {
-    for (i64 z = -1; z <= 1; z++)
-      for (i64 y = -1; y <= 1; y++)
-        for (i64 x = -1; x <= 1; x++) {
-          const i64 j = i + x + side * (y + side * z);
-          if (j < 0 || j >= n) continue;
-          grid.columns.push_back(j);
-          grid.values.push_back(double(j + 1));
-        }
-    grid.pointers.push_back(i64(grid.columns.size()));
+  // each_column(row, add) calls add(column).
+  template <class EachColumn>
+  matrix(i64 n, std::size_t room, EachColumn each_column) : n(n) {
+    for (i64 i = 0; i < n; i++) {
+      each_column(i, [&](i64 j) {
+        if (j >= 0 && j < n) columns.push_back(j);
+      });
+      pointers.push_back(i64(columns.size()));
+    }
+    values.assign(columns.size(), 1);
+    there.resize(std::max(columns.size(), room));
+    rows_there.resize(columns.size()), columns_there = rows_there, pointers_there = pointers;
   }
+  i64 entries() const { return pointers.back(); }
+};
+
+// A cube of points with their neighbours: 27 diagonals.
+matrix grid() {
+  constexpr i64 side = 55, n = side * side * side;
+  return {n, 27 * n, [](i64 i, auto add) {
+            for (const i64 z : {-1, 0, 1})
+              for (const i64 y : {-1, 0, 1})
+                for (const i64 x : {-1, 0, 1}) add(i + x + side * (y + side * z));
+          }};
+}
+
+matrix in_no_order() {
+  return {160000, 0, [random = std::mt19937()](i64, auto add) mutable {
+            for (int k = 0; k < 27; k++) add(random() % 160000);
+          }};
+}
+
+// Nine blocks of 4 by 4 in each block row.
+matrix blocks() {
+  return {80000, 0, [](i64 i, auto add) {
+            for (const i64 b : {-200, -150, -100, -50, 0, 50, 100, 150, 200})
+              for (i64 q = 0; q < 4; q++) add(4 * (i / 4 + b) + q);
+          }};
+}
+
+// Some of the 400 places on each side of the diagonal.
+matrix profile() {
+  return {20000, 20000 * 401, [](i64 i, auto add) {
+            for (i64 distance = -400; distance <= 400; distance += 25) add(i + distance);
+          }};
+}
+
+matrix one_in_twenty() {
+  return {4000, 4000 * 4000, [random = std::mt19937()](i64, auto add) mutable {
+            for (i64 j = random() % 20; j < 4000; j += 1 + random() % 39) add(j);
+          }};
+}
+
+void coo(matrix& a, const job& j) {
+  i64 count = a.entries();
+  call("qvx_dcsrcoo", j, a.n, a.values, a.columns, a.pointers, count, a.there, a.rows_there,
+       a.columns_there, a.info);
+}
+void csc(matrix& a, const job& j) {
+  call("qvx_dcsrcsc", j, a.n, a.values, a.columns, a.pointers, a.there, a.rows_there,
+       a.pointers_there, a.info);
+}
+void dia(matrix& a, const job& j) {
+  static i64 count;
+  call("qvx_dcsrdia", j, a.n, a.values, a.columns, a.pointers, a.there, a.n, a.rows_there, count,
+       a.info, a.info, a.info, a.info);
+}
+void bsr(matrix& a, const job& j) {
+  const i64 rows = j[0] ? a.n / a.size : a.n;
+  call("qvx_dcsrbsr", j, rows, a.size, a.ld, a.values, a.columns, a.pointers, a.there,
+       a.columns_there, a.pointers_there, a.info);
+}
+void sky(matrix& a, const job& j) {
+  call("qvx_dcsrsky", j, a.n, a.values, a.columns, a.pointers, a.there, a.pointers_there, a.info);
+}
+void dense(matrix& a, const job& j) {
+  call("qvx_ddnscsr", j, a.n, a.n, a.there, a.n, a.values, a.columns, a.pointers, a.info);
+}
+
+constexpr i64 all = std::numeric_limits<i64>::max();
+const struct {
+  const char* name;
+  matrix (*make)();
+  void (*convert)(matrix&, const job&);
+  job there, back;
+  double bytes_there;  // for each of the matrix's entries
+} conversions[] = {
+    {"coo", grid, coo, {0, 0, 0, 0, all, 3}, {1, 0, 0, 0, all, 0}, 24},
+    {"csc", grid, csc, {0, 0, 0, 0, 0, 1}, {1, 0, 0, 0, 0, 1}, 16},
+    {"csc_in_no_order", in_no_order, csc, {0, 0, 0, 0, 0, 1}, {1, 0, 0, 0, 0, 1}, 16},
+    {"diagonals", grid, dia, {0, 0, 0, 0, 0, 10}, {1, 0, 0, 0, 0, 0}, 8},
+    {"blocks_by_rows", blocks, bsr, {0, 0, 0, 0, 0, 1}, {1, 0, 0, 1, 0, 1}, 8},
+    {"blocks_by_columns", blocks, bsr, {0, 0, 1, 0, 0, 1}, {1, 0, 1, 1, 0, 1}, 8},
+    {"lower_skyline", profile, sky, {0, 0, 0, 0, all, 0}, {1, 0, 0, 0, 0, 0}, 401.0 / 33 * 8},
+    {"upper_skyline", profile, sky, {0, 0, 0, 1, all, 0}, {1, 0, 0, 1, 0, 0}, 401.0 / 33 * 8},
+    {"dense_by_rows", one_in_twenty, dense, {1, 0, 0, 2, 0, 0}, {0, 0, 0, 2, all, 1}, 160},
+    {"dense_by_columns", one_in_twenty, dense, {1, 1, 0, 2, 0, 0}, {0, 1, 0, 2, all, 1}, 160},
+};
+
+const bool registered = [] {
+  for (const auto& c : conversions)
+    for (const bool back : {false, true})
+      benchmark::RegisterBenchmark(
+          (std::string(back ? "from_" : "to_") + c.name).c_str(), [=](benchmark::State& state) {
+            matrix a = c.make();
+            const double bytes = double(a.entries()) * (16 + c.bytes_there);
+            c.convert(a, c.there);
+            run_bytes(state, bytes, [&] { c.convert(a, back ? c.back : c.there); });
+          });
   return true;
 }();
-const i64 entries = i64(grid.columns.size());
-const double csr_bytes = double(entries) * 16 + double(n) * 8;
 
-std::vector<double> values(std::size_t(32) << 20);
-indices to_rows(grid.columns.size()), to_columns(grid.columns.size()), pointers(std::size_t(n) + 1);
-i64 found, info;
+// Rows of a lower triangle up to 200 wide.
+template <class T>
+struct skyline {
+  i64 rows = 2000, one = 1, zero = 0;
+  indices ends{0};
+  std::vector<T> values;
 
-void to_coo(benchmark::State& state) {
-  run_bytes(state, csr_bytes + double(entries) * 24, [] {
-    call("qvx_dcsrcoo", job{0, 0, 0, 0, entries, 3}, n, grid.values, grid.columns, grid.pointers,
-         found, values, to_rows, to_columns, info);
-  });
-}
-BENCHMARK(to_coo);
-
-void from_coo(benchmark::State& state) {
-  call("qvx_dcsrcoo", job{0, 0, 0, 0, entries, 3}, n, grid.values, grid.columns, grid.pointers,
-       found, values, to_rows, to_columns, info);
-  std::vector<double> to_values(grid.values.size());
-  run_bytes(state, csr_bytes + double(entries) * 24, [&] {
-    call("qvx_dcsrcoo", job{2, 0, 0, 0, entries, 0}, n, to_values, grid.columns, pointers, found,
-         values, to_rows, to_columns, info);
-  });
-}
-BENCHMARK(from_coo);
-
-void to_csc(benchmark::State& state) {
-  run_bytes(state, 2 * csr_bytes, [] {
-    call("qvx_dcsrcsc", job{0, 0, 0, 0, 0, 1}, n, grid.values, grid.columns, grid.pointers, values,
-         to_rows, pointers, info);
-  });
-}
-BENCHMARK(to_csc);
-
-void to_csc_random(benchmark::State& state) {
-  std::mt19937 random(1);
-  indices columns(grid.columns.size());
-  for (i64& column : columns) column = random() % n;
-  run_bytes(state, 2 * csr_bytes, [&] {
-    call("qvx_dcsrcsc", job{0, 0, 0, 0, 0, 1}, n, grid.values, columns, grid.pointers, values,
-         to_rows, pointers, info);
-  });
-}
-BENCHMARK(to_csc_random);
-
-void to_diagonals(benchmark::State& state) {
-  indices offsets(27);
-  run_bytes(state, csr_bytes + double(n) * 27 * 8, [&] {
-    call("qvx_dcsrdia", job{0, 0, 0, 0, 0, 10}, n, grid.values, grid.columns, grid.pointers, values,
-         n, offsets, found, info, info, info, info);
-  });
-}
-BENCHMARK(to_diagonals);
-
-void from_diagonals(benchmark::State& state) {
-  indices offsets(27);
-  call("qvx_dcsrdia", job{0, 0, 0, 0, 0, 10}, n, grid.values, grid.columns, grid.pointers, values,
-       n, offsets, found, info, info, info, info);
-  std::vector<double> to_values(grid.values.size());
-  run_bytes(state, csr_bytes + double(n) * 27 * 8, [&] {
-    call("qvx_dcsrdia", job{1, 0, 0, 0, 0, 0}, n, to_values, to_columns, pointers, values, n,
-         offsets, found, info, info, info, info);
-  });
-}
-BENCHMARK(from_diagonals);
-
-// The same structure with 4 by 4 blocks for its entries, as a problem with four unknowns gives it.
-struct block_grid {
-  i64 rows = 4 * (n / 8), size = 4, ld = 16;
-  indices columns, pointers{0};
-  std::vector<double> values;
-
-  block_grid() {
-    for (i64 i = 0; i < rows; i++) {
-      const i64 point = i / 4;
-      for (i64 k = grid.pointers[std::size_t(point)]; k < grid.pointers[std::size_t(point) + 1];
-           k++)
-        for (i64 q = 0; q < 4 && grid.columns[std::size_t(k)] < n / 8; q++)
-          columns.push_back(4 * grid.columns[std::size_t(k)] + q);
-      pointers.push_back(i64(columns.size()));
-    }
-    values.assign(columns.size(), 1);
+  skyline() {
+    for (i64 i = 0; i < rows; i++) ends.push_back(ends.back() + std::min<i64>(i + 1, 200));
+    values.assign(std::size_t(ends.back()), T(1e-3));
   }
+  double flops() const { return (is_complex<T> ? 8 : 2) * double(values.size()); }
 };
-
-void to_blocks(benchmark::State& state) {
-  const block_grid a;
-  run_bytes(state, double(a.columns.size()) * (16 + 8), [&] {
-    call("qvx_dcsrbsr", job{0, 0, state.range(0), 0, 0, 1}, a.rows, a.size, a.ld, a.values,
-         a.columns, a.pointers, values, to_columns, pointers, info);
-  });
-}
-BENCHMARK(to_blocks)->ArgName("base")->Arg(0)->Arg(1);
-
-void from_blocks(benchmark::State& state) {
-  block_grid a;
-  call("qvx_dcsrbsr", job{0, 0, state.range(0), 0, 0, 1}, a.rows, a.size, a.ld, a.values, a.columns,
-       a.pointers, values, to_columns, pointers, info);
-  run_bytes(state, double(a.columns.size()) * (16 + 8), [&] {
-    call("qvx_dcsrbsr", job{1, 0, state.range(0), 1, 0, 1}, a.rows / 4, a.size, a.ld, a.values,
-         a.columns, a.pointers, values, to_columns, pointers, info);
-  });
-}
-BENCHMARK(from_blocks)->ArgName("base")->Arg(0)->Arg(1);
-
-// A triangle whose lines have 1 to 800 places, with 27 entries among them.
-constexpr i64 lines = 20000;
-
-struct profile {
-  indices columns, pointers{0}, sky_pointers;
-  std::vector<double> values, sky_values;
-
-  explicit profile(i64 upper) : sky_pointers(std::size_t(lines) + 1) {
-    std::mt19937 random(1);
-    for (i64 i = 0; i < lines; i++) {
-      const i64 width = 1 + random() % 800;
-      for (i64 k = 26; k >= 0; k--) {
-        const i64 distance = upper ? -width * (26 - k) / 26 : width * k / 26;
-        if (i - distance >= 0 && i - distance < lines) columns.push_back(i - distance);
-      }
-      pointers.push_back(i64(columns.size()));
-    }
-    values.assign(columns.size(), 1);
-    call("qvx_dcsrsky", job{0, 0, 0, upper, 0, 1}, lines, values, columns, pointers, values,
-         sky_pointers, info);
-    sky_values.resize(std::size_t(sky_pointers.back()));
-    call("qvx_dcsrsky", job{0, 0, 0, upper, sky_pointers.back(), 0}, lines, values, columns,
-         pointers, sky_values, sky_pointers, info);
-  }
-  double bytes() const { return 8 * double(sky_values.size()); }
-};
-
-void to_skyline(benchmark::State& state) {
-  const profile a(state.range(0));
-  run_bytes(state, a.bytes() + 16 * double(a.columns.size()), [&] {
-    call("qvx_dcsrsky", job{0, 0, 0, state.range(0), a.sky_pointers.back(), 0}, lines, a.values,
-         a.columns, a.pointers, a.sky_values, a.sky_pointers, info);
-  });
-}
-BENCHMARK(to_skyline)->ArgName("upper")->Arg(0)->Arg(1);
-
-void from_skyline(benchmark::State& state) {
-  const profile a(state.range(0));
-  run_bytes(state, a.bytes() + 16 * double(a.columns.size()), [&] {
-    call("qvx_dcsrsky", job{1, 0, 0, state.range(0), 0, 0}, lines, a.values, a.columns, a.pointers,
-         a.sky_values, a.sky_pointers, info);
-  });
-}
-BENCHMARK(from_skyline)->ArgName("upper")->Arg(0)->Arg(1);
 
 template <class T>
-void multiply_skyline(benchmark::State& state) {
-  const std::string type(1, is_complex<T>    ? sizeof(T) == 8 ? 'c' : 'z'
-                            : sizeof(T) == 4 ? 's'
-                                             : 'd');
-  const i64 rows = 2000, columns = state.range(0), by_columns = state.range(1), one = 1, zero = 0;
-  indices ends{0};
-  for (i64 i = 0; i < rows; i++) ends.push_back(ends.back() + std::min<i64>(i + 1, 200));
-  const std::vector<T> a(std::size_t(ends.back()), T(1e-3)), b(std::size_t(rows * columns), T(1));
-  std::vector<T> c(b);
-  const double flops = (is_complex<T> ? 8 : 2) * double(ends.back()) * double(columns);
-  const auto multiply =
-      entry<void(const i64*, const i64*, const i64*, const i64*, const i64*, const i64*, const T*,
-                 const T*, const i64*, const T*, const i64*, T*, const i64*)>("qvx_spblas_tq9_" +
-                                                                              type + "skymmgk");
-  const T alpha(1e-3);
-  run_flops<T>(state, flops, [&] {
-    multiply(&by_columns, &zero, &rows, &columns, &zero, &one, &alpha, a.data(), ends.data(),
-             b.data(), &rows, c.data(), &rows);
+void multiply(benchmark::State& state) {
+  const i64 columns = state.range(0), transposed = state.range(1);
+  const skyline<T> a;
+  std::vector<T> b(std::size_t(a.rows * columns), T(1)), c(b);
+  const std::string type = is_complex<T> ? sizeof(T) == 8 ? "c" : "z" : sizeof(T) == 4 ? "s" : "d";
+  run_flops<T>(state, a.flops() * double(columns), [&] {
+    call(type + "skymmgk", transposed, a.zero, a.rows, columns, a.zero, a.one, a.values[0],
+         a.values, a.ends, b, a.rows, c, a.rows);
   });
 }
-#define PRODUCTS(T) \
-  BENCHMARK(multiply_skyline<T>)->ArgNames({"n", "transposed"})->ArgsProduct({{1, 8}, {0, 1}})
-PRODUCTS(float);
-PRODUCTS(double);
-PRODUCTS(cfloat);
-PRODUCTS(cdouble);
+#define MULTIPLY(T) \
+  BENCHMARK(multiply<T>)->ArgNames({"columns", "transposed"})->ArgsProduct({{1, 8}, {0, 1}})
+MULTIPLY(float);
+MULTIPLY(double);
+MULTIPLY(cfloat);
+MULTIPLY(cdouble);
 
-void solve_skyline(benchmark::State& state) {
-  const i64 rows = 2000, width = state.range(0), transposed = state.range(1), one = 1, zero = 0;
-  indices ends{0};
-  for (i64 i = 0; i < rows; i++) ends.push_back(ends.back() + std::min<i64>(i + 1, width));
-  const std::vector<double> a(std::size_t(ends.back()), 1);
-  std::vector<double> x(std::size_t(rows), 0);
-  run_flops<double>(state, 2 * double(ends.back()),
-                    [&] { call("dskysvk", transposed, zero, zero, one, rows, a, ends, x); });
-}
-BENCHMARK(solve_skyline)->ArgNames({"width", "transposed"})->ArgsProduct({{20, 200}, {0, 1}});
-
-constexpr i64 m = 4000;
-
-void from_dense(benchmark::State& state) {
-  std::mt19937 random(1);
-  for (i64 k = 0; k < m * m; k++) values[std::size_t(k)] = random() % 20 ? 0 : 1;
-  run_bytes(state, m * m * 8, [&] {
-    call("qvx_ddnscsr", job{0, state.range(0), 0, 2, entries, 1}, m, m, values, m, grid.values,
-         to_columns, pointers, info);
+void solve(benchmark::State& state) {
+  const skyline<double> a;
+  std::vector<double> x(std::size_t(a.rows), 0);
+  run_flops<double>(state, a.flops(), [&] {
+    call("dskysvk", state.range(0), a.zero, a.zero, a.one, a.rows, a.values, a.ends, x);
   });
 }
-BENCHMARK(from_dense)->ArgName("by columns")->Arg(0)->Arg(1);
-
-void to_dense(benchmark::State& state) {
-  std::mt19937 random(1);
-  for (i64& column : to_columns) column = random() % m;
-  for (i64 i = 0; i <= m; i++) pointers[std::size_t(i)] = i * m / 20;
-  run_bytes(state, m * m * 8, [&] {
-    call("qvx_ddnscsr", job{1, state.range(0), 0, 2, 0, 0}, m, m, values, m, grid.values,
-         to_columns, pointers, info);
-  });
-}
-BENCHMARK(to_dense)->ArgName("by columns")->Arg(0)->Arg(1);
-
-void clear(benchmark::State& state) {
-  run_bytes(state, 8 * m * m, [] { call("dzeros", values, m * m); });
-}
-BENCHMARK(clear);
-
-void update(benchmark::State& state) {
-  run_bytes(state, 3 * 8 * m * m / 2,
-            [] { call("dmatcopy", m, m / 2, values, m, *(&values[m * m / 2]), m, 0.5); });
-}
-BENCHMARK(update);
+BENCHMARK(solve)->ArgName("transposed")->Arg(0)->Arg(1);
 
 }  // namespace

@@ -16,8 +16,10 @@ inline void dot(const T* a, std::int64_t count, const T* x, std::int64_t ld, T* 
   // Without the unrolling the sums would live in memory.
   row_sum<T> partial[chains][Sums];
   const auto add = [&](std::int64_t k, row_sum<T>* chain) {
+    pack<T> values = load(a + k);
+    if constexpr (size > 1) asm("" : "+x"(values));  // or they would be loaded for each sum
 #pragma GCC unroll 2
-    for (int s = 0; s < Sums; s++) chain[s].add(load(x + k + s * ld), load(a + k));
+    for (int s = 0; s < Sums; s++) chain[s].add(load(x + k + s * ld), values);
   };
   std::int64_t k = 0;
   for (; k + chains * size < count; k += chains * size)
