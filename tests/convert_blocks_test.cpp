@@ -211,6 +211,29 @@ TYPED_TEST(Convert, RefusalsChangeNothing) {
   EXPECT_EQ(pointers[0], 77);
 }
 
+TYPED_TEST(Convert, NegativeSizesCountAsZero) {
+  USE_KIND;
+  const I n = -1, one = 1;
+  const indices cells = {1000000, 0};  // the first isn't the matrix's
+  const I* pointers = &cells[1];
+  guarded<T> values({});
+  guarded<I> none({}), to({77}), count({77}), info({77});
+  this->call("qvx_", "csrcoo", job{0, 0, 0, 0, 0, 3}, n, values, none, pointers, count, values,
+             none, none, info);
+  EXPECT_EQ(info[0], 0);
+  EXPECT_EQ(count[0], 0);
+  this->call("qvx_", "csrcsc", job{0, 0, 1, 0, 0, 1}, n, values, none, pointers, values, none, to,
+             info);
+  EXPECT_EQ(to[0], 1);
+  this->call("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 1}, n, one, one, values, none, pointers, values,
+             none, to, info);
+  EXPECT_EQ(to[0], 0);
+  this->call("qvx_", "csrdia", job{0, 0, 1, 0, 0, 11}, n, values, none, pointers, values, one, none,
+             count, values, none, to, info);
+  EXPECT_EQ(to[0], 1);
+  EXPECT_EQ(info[0], 0);
+}
+
 TYPED_TEST(Convert, SkylinesBothWays) {
   USE_KIND;
   for (const I n : {0, 1, 70}) {

@@ -98,12 +98,12 @@ void csr_bsr(const I* job, const I* m, const I* block_size, const I* block_ld, T
       {bsr_values, bsr_columns, bsr_pointers, job[2]}, *block_size, *block_ld};
   *info = 0;
   if (job[0] == 0)
-    *info = csr_to_bsr(csr, *m, bsr,
+    *info = csr_to_bsr(csr, size(m), bsr,
                        job[5] > 0     ? fill::all
                        : job[5] == -1 ? fill::count
                                       : fill::structure);
   else
-    bsr_to_csr(bsr, *m, csr, job[5] != 0, job[3] != 1);
+    bsr_to_csr(bsr, size(m), csr, job[5] != 0, job[3] != 1);
 }
 
 }  // namespace qvx::spblas::conversion

@@ -8,6 +8,12 @@
 
 namespace qvx::spblas::conversion {
 
+// Sizes below zero count as zero.
+template <class I>
+I size(const I* n) {
+  return std::max(*n, I(0));
+}
+
 // Line i (a row of CSR, a column of CSC) holds the entries begin(i) to begin(i + 1) - 1. Pointers
 // and indices count from `base`.
 template <class T, class I>
@@ -96,7 +102,7 @@ void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each
       if (values) to.values[place] = values[k];
     });
   // Now each pointer is where the next line begins.
-  std::copy_backward(to.pointers, to.pointers + lines, to.pointers + lines + 1);
+  for (I line = lines; line > 0; line--) to.pointers[line] = to.pointers[line - 1];
   to.pointers[0] = to.base;
 }
 

@@ -66,8 +66,8 @@ void csr_coo(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
              T* coo_values, I* coo_rows, I* coo_columns, I* info) {
   const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
   const coordinates<T, I> coo{coo_values, coo_rows, coo_columns, job[2]};
-  *info = job[0] == 0 ? csr_to_coo(csr, coo, *n, count, job[4], job[5])
-                      : coo_to_csr(coo, csr, *n, *count, job[4], job[5], job[0] == 2);
+  *info = job[0] == 0 ? csr_to_coo(csr, coo, size(n), count, job[4], job[5])
+                      : coo_to_csr(coo, csr, size(n), size(count), job[4], job[5], job[0] == 2);
 }
 
 }  // namespace qvx::spblas::conversion

@@ -22,9 +22,9 @@ void csr_csc(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
   const compressed<T, I> csc{csc_values, csc_rows, csc_pointers, job[2]};
   *info = 0;
   if (job[0] == 0)
-    transpose(csr, csc, *n, job[5] != 0);
+    transpose(csr, csc, size(n), job[5] != 0);
   else
-    transpose(csc, csr, *n, job[5] != 0);
+    transpose(csc, csr, size(n), job[5] != 0);
 }
 
 }  // namespace qvx::spblas::conversion

@@ -94,8 +94,9 @@ void csr_dia(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
   const compressed<T, I> rest{rest_values, rest_columns, rest_pointers, job[2]};
   const diagonal_matrix<T, I> dia{dia_values, *dia_ld, offsets};
   if (job[0] != 0)
-    dia_to_csr(dia, *count, csr, *n, job[5] != 0);
-  else if (!csr_to_dia(csr, *n, dia, count, job[5] / 10 != 0, job[5] % 10 != 0 ? &rest : nullptr))
+    dia_to_csr(dia, *count, csr, size(n), job[5] != 0);
+  else if (!csr_to_dia(csr, size(n), dia, count, job[5] / 10 != 0,
+                       job[5] % 10 != 0 ? &rest : nullptr))
     *info = -1;
 }
 

@@ -88,9 +88,9 @@ void csr_sky(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
   const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
   const skyline_triangle<T, I> sky{sky_values, sky_pointers, job[2], job[3] != 0};
   if (job[0] == 0)
-    csr_to_skyline(csr, sky, *n, job[5] == 0, job[4], info);
+    csr_to_skyline(csr, sky, size(n), job[5] == 0, job[4], info);
   else
-    skyline_to_csr(sky, csr, *n);
+    skyline_to_csr(sky, csr, size(n));
 }
 
 }  // namespace qvx::spblas::conversion
