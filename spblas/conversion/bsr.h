@@ -20,12 +20,12 @@ struct block_matrix : compressed<T, I> {
   std::int64_t right() const { return this->base == 0 ? 1 : size; }
 };
 
-enum class fill { count, structure, all };
+enum class wanted { count, structure, all };
 
 // Inlined, its loop would run out of registers.
 template <class T, class I>
 [[gnu::noinline]] I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr,
-                               fill fill) {
+                               wanted what) {
   const std::int64_t size = bsr.size;
   if (size < 1) return 1;
   // All columns' bits together are no less than the largest column, and take less time to find.
@@ -35,13 +35,13 @@ template <class T, class I>
   const std::int64_t block_columns = columns / size + 1;
   const buffer<I> latest(block_columns);
   if (!latest) return -1;
-  if (bsr.ld < size * size) return 2;
+  if (bsr.ld / size < size) return 2;  // the square may leave the range
   std::fill_n(latest.get(), block_columns, I(0));
 
   // (j + 1) * inverse / 2^64 is the block column of j, several times faster than by a division.
   const std::uint64_t inverse = ~std::uint64_t(0) / std::uint64_t(size);
   I blocks = 0;
-  if (fill != fill::count) bsr.pointers[0] = bsr.base;
+  if (what != wanted::count) bsr.pointers[0] = bsr.base;
   for (std::int64_t top = 0; top < rows; top += size) {
     const I before = blocks;
     for (std::int64_t i = top; i < std::min(top + size, rows); i++) {
@@ -51,17 +51,17 @@ template <class T, class I>
         const auto column = std::int64_t((unsigned __int128)(j + 1) * inverse >> 64);
         I& block = latest[column];
         if (block <= before) {
-          if (fill != fill::count) bsr.indices[blocks] = I(column + bsr.base);
-          if (fill == fill::all) clear(bsr.block(blocks), size * size);
+          if (what != wanted::count) bsr.indices[blocks] = I(column + bsr.base);
+          if (what == wanted::all) clear(bsr.block(blocks), size * size);
           block = ++blocks;
         }
-        if (fill == fill::all)
+        if (what == wanted::all)
           row[block * bsr.ld + (j - column * size) * bsr.right()] = csr.values[k];
       }
     }
-    if (fill != fill::count) bsr.pointers[top / size + 1] = blocks + bsr.base;
+    if (what != wanted::count) bsr.pointers[top / size + 1] = blocks + bsr.base;
   }
-  if (fill == fill::count) bsr.pointers[0] = blocks;
+  if (what == wanted::count) bsr.pointers[0] = blocks;
   return 0;
 }
 
@@ -99,9 +99,9 @@ void csr_bsr(const I* job, const I* m, const I* block_size, const I* block_ld, T
   *info = 0;
   if (job[0] == 0)
     *info = csr_to_bsr(csr, size(m), bsr,
-                       job[5] > 0     ? fill::all
-                       : job[5] == -1 ? fill::count
-                                      : fill::structure);
+                       job[5] > 0     ? wanted::all
+                       : job[5] == -1 ? wanted::count
+                                      : wanted::structure);
   else
     bsr_to_csr(bsr, size(m), csr, job[5] != 0, job[3] != 1);
 }

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 #include "spblas/pivot.h"
-#include "spblas/skyline/vectors.h"
+#include "spblas/skyline/dot.h"
 #include "spblas/vectors.h"
 
 namespace qvx::spblas::skyline {
