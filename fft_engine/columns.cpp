@@ -75,7 +75,7 @@ bool fft_columns<R>::init(std::int64_t length, int most) {
 
 template <class R>
 void fft_columns<R>::run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends,
-                         planar<R>* work, const planar<R>* rotations) const {
+                         planar<R>* work) const {
   char* next = reinterpret_cast<char*>(work);
   char* spare = reinterpret_cast<char*>(work + length_ * vectors + stagger);
   std::int64_t done = 1;  // the product of the factors taken out
@@ -87,8 +87,8 @@ void fft_columns<R>::run(matrix from, matrix to, std::int64_t vectors, const end
     if (s->factor > largest_kernel)
       run_odd_stage(in, out, s->factor, s->rest, done * vectors, s->twiddles);
     else
-      stage_kernel<R>(from.layout, form::planar, s->factor)(in, out, s->rest, done * vectors,
-                                                            s->twiddles);
+      column_stage_of<R>(from.layout, form::planar, s->factor)(in, out, s->rest, done * vectors,
+                                                               s->twiddles);
     done *= s->factor;
     from = {next, done * vectors * vector_bytes, form::planar};
     std::swap(next, spare);
@@ -96,7 +96,7 @@ void fft_columns<R>::run(matrix from, matrix to, std::int64_t vectors, const end
   // The last results go to rows that may lie apart.
   const places<R> in{from.data, vectors * vector_bytes, vector_bytes, from.row, {}, ends.sign};
   const places<R> out{to.data, to.row, vector_bytes, done * to.row, ends.re, ends.im};
-  stage_kernel<R>(from.layout, to.layout, last->factor)(in, out, done, vectors, rotations);
+  column_stage_of<R>(from.layout, to.layout, last->factor)(in, out, done, vectors, nullptr);
 }
 
 template class fft_columns<float>;

@@ -4,9 +4,9 @@
 // one reads, so the last stage ends in natural order.
 #pragma once
 
+#include "fft_engine/column_stage.h"
 #include "fft_engine/factors.h"
 #include "fft_engine/memory.h"
-#include "fft_engine/stage.h"
 
 namespace qvx {
 
@@ -45,10 +45,9 @@ class fft_columns {
   explicit operator bool() const { return bool(twiddles_); }
   std::int64_t length() const { return length_; }
 
-  // Transforms up to `most_vectors` columns of vectors. Results go to `to` as interleaved values
-  // or, multiplied by the table `rotations` that is laid out like them, as planar ones.
-  void run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends, planar<R>* work,
-           const planar<R>* rotations = nullptr) const;
+  // Transforms up to `most_vectors` columns of vectors.
+  void run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends,
+           planar<R>* work) const;
   // Vectors of work memory.
   std::int64_t work_size(std::int64_t vectors = most_vectors) const {
     return 2 * length_ * vectors + stagger;

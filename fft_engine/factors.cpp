@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "fft_engine/stage.h"
 
 namespace qvx {
 namespace {

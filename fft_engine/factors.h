@@ -7,6 +7,7 @@ namespace qvx {
 
 inline constexpr int most_factors = 32;
 inline constexpr int largest_factor = 89;
+inline constexpr int largest_kernel = 16;  // of those with code of their own
 
 struct fft_factors {
   int count = 0;  // 0: the length has a larger prime

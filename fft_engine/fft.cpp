@@ -64,16 +64,14 @@ fft_status init(fft_dft_spec<R>& spec) {
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
       spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length, 4 * spec.length));
   }
-  // Columns often lie whole pages apart: see fft_single.
+  // Columns often lie whole pages apart: see fft_row.
   const std::int64_t n = spec.served;
   if (n <= fft_columns<R>::longest && !spec.columns.init(n, n % 16 ? largest_kernel : 8))
     return fft_status::no_memory;
-  if (n <= largest_codelet) {
-    spec.codelet = dft_small_codelet_of<R>(n);
-    return fft_status::done;
-  }
-  if (!spec.single.init(n)) return fft_status::no_memory;
-  return spec.single ? fft_status::done : init_chirp(spec);
+  if (n <= largest_codelet) spec.codelet = dft_codelet_of<R>(n);
+  if (spec.codelet) return fft_status::done;
+  if (!spec.row.init(n)) return fft_status::no_memory;
+  return spec.row ? fft_status::done : init_chirp(spec);
 }
 
 // to[i] = a[i] * b[i], parts of a conjugated or scaled on request
@@ -111,12 +109,9 @@ void convolve(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* t
 template <class R>
 void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next, complex<R>* to,
           std::int64_t next_to, std::int64_t count, bool backward, R scale, void* work) {
-  if (does_two<R>(spec.served) && spec.codelet) {
-    const ends<R> ends(backward, scale);
+  if (does_two<R>(spec.served) && spec.codelet)
     for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
-      spec.codelet(from, to, alternating<R>(pack<R>{}, ends.sign), alternating<R>(ends.re, ends.im),
-                   next, next_to);
-  }
+      spec.codelet(from, to, backward, scale, next, next_to);
   for (; count > 0; count--, from += next, to += next_to)
     fft_dft_row(spec, from, to, backward, scale, work);
 }
@@ -124,7 +119,7 @@ void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next
 template <class R>
 std::int64_t rows_size(const fft_dft_spec<R>& spec) {
   if (spec.codelet) return 0;
-  if (spec.single) return spec.single.work_size() * std::int64_t(sizeof(planar<R>));
+  if (spec.row) return spec.row.work_size() * std::int64_t(sizeof(complex<R>));
   return padded(spec.chirp_spec->served) * std::int64_t(sizeof(complex<R>)) +
          fft_dft_spec_buffer_size(*spec.chirp_spec);
 }
@@ -257,12 +252,10 @@ template <class R>
 void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
                  complex<std::type_identity_t<R>>* destination, bool backward,
                  std::type_identity_t<R> scale, void* work) {
-  const ends<R> ends(backward, scale);
   if (spec.codelet)
-    spec.codelet(source, destination, alternating<R>(pack<R>{}, ends.sign),
-                 alternating<R>(ends.re, ends.im), 0, 0);
-  else if (spec.single)
-    spec.single.run(source, destination, ends, aligned<planar<R>>(work));
+    spec.codelet(source, destination, backward, scale, 0, 0);
+  else if (spec.row)
+    spec.row.run(source, destination, backward, scale, aligned<complex<R>>(work));
   else
     convolve(spec, source, destination, backward, scale, aligned<void>(work));
 }

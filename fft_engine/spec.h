@@ -2,7 +2,7 @@
 
 #include "dft/kernels/codelets.h"
 #include "fft_engine/fft.h"
-#include "fft_engine/single.h"
+#include "fft_engine/row.h"
 
 namespace qvx {
 
@@ -15,7 +15,7 @@ struct fft_dft_spec {
   // A single transform is done by a codelet or, above 64 values, in stages. A length that has no
   // stages becomes a convolution with a chirp.
   dft_codelet<R>* codelet;
-  fft_single<R> single;
+  fft_row<R> row;
   fft_dft_spec* chirp_spec;
   fft_table<complex<R>> chirp, chirp_transformed;
   fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths

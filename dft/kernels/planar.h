@@ -62,24 +62,4 @@ QVX_INLINE inline void store_interleaved(char* to, planar<R> z) {
   }
 }
 
-// The first numbers of both vectors in turn: real parts with their imaginary parts.
-template <class R>
-QVX_INLINE inline pack<R> alternating(pack<R> a, pack<R> b) {
-  if constexpr (width<R> == 2)
-    return _mm_unpacklo_pd(a, b);
-  else
-    return _mm_unpacklo_ps(a, b);
-}
-
-// Exchanges the lanes of a square of numbers with its rows.
-QVX_INLINE inline void transpose(planar<double> (&z)[2]) {
-  const planar<double> a = z[0], b = z[1];
-  z[0] = {_mm_unpacklo_pd(a.re, b.re), _mm_unpacklo_pd(a.im, b.im)};
-  z[1] = {_mm_unpackhi_pd(a.re, b.re), _mm_unpackhi_pd(a.im, b.im)};
-}
-QVX_INLINE inline void transpose(planar<float> (&z)[4]) {
-  _MM_TRANSPOSE4_PS(z[0].re, z[1].re, z[2].re, z[3].re);
-  _MM_TRANSPOSE4_PS(z[0].im, z[1].im, z[2].im, z[3].im);
-}
-
 }  // namespace qvx

@@ -11,8 +11,6 @@ namespace qvx {
 enum class form {
   planar,       // planar<R>, 16-byte aligned
   interleaved,  // complex numbers as callers have them
-  transposed,   // planar; the lanes become rows and the results of one transform the lanes
-  rotated,      // interleaved, after a product with a table that is laid out like the results
 };
 
 // Value k of transform (i, j) lies at data + i * outer + j * inner + k * leg, in bytes. Interleaved
@@ -24,15 +22,12 @@ struct places {
   pack<R> re = {}, im = {};
 };
 
-// Twiddles: for planar results the same for a vector, factor - 1 for each i; for transposed ones
-// each lane has its own; for rotated ones the table.
+// Planar results are turned by factor - 1 twiddles for each i.
 template <class R>
-using stage_routine = void(const places<R>& from, const places<R>& to, std::int64_t outer,
-                           std::int64_t inner, const planar<R>* twiddles);
-
-inline constexpr int largest_kernel = 16;
+using column_stage = void(const places<R>& from, const places<R>& to, std::int64_t outer,
+                          std::int64_t inner, const planar<R>* twiddles);
 
 template <class R>
-stage_routine<R>* stage_kernel(form from, form to, int factor);
+column_stage<R>* column_stage_of(form from, form to, int factor);
 
 }  // namespace qvx

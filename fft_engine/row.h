@@ -1,0 +1,41 @@
+// One transform of neighbouring values. Short ones go stage by stage through the first cache. The
+// first stage of long ones leaves its results as the neighbouring columns of a shorter transform.
+#pragma once
+
+#include "fft_engine/columns.h"
+#include "fft_engine/row_stage.h"
+
+namespace qvx {
+
+template <class R>
+class fft_row {
+ public:
+  // False when there was no memory.
+  bool init(std::int64_t length);
+  // Whether the length is one that it can do.
+  explicit operator bool() const { return bool(twiddles_); }
+
+  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
+  // Complex values of work memory.
+  std::int64_t work_size() const;
+
+ private:
+  struct stage {
+    int factor;
+    std::int64_t rest;  // the length that is left
+    const qvx::factor<complex<R>>* twiddles;
+    row_stage<R>* run[2];
+  };
+
+  bool in_columns() const { return bool(columns_); }
+  void run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const;
+
+  std::int64_t length_ = 0;
+  int count_ = 0;
+  stage stage_[most_factors];
+  fft_table<factor<complex<R>>> twiddles_;
+  fft_columns<R> columns_;
+  std::int64_t block_;  // vectors of columns at a time: their work should stay in the first cache
+};
+
+}  // namespace qvx

@@ -1,0 +1,90 @@
+// The code of the stages. Each precision is compiled in a file of its own: it takes a while.
+#pragma once
+
+#include <algorithm>
+#include <array>
+
+#include "dft/kernels/packed.h"
+#include "dft/kernels/small_dft.h"
+#include "fft_engine/factors.h"
+#include "fft_engine/legs.h"
+#include "fft_engine/row_stage.h"
+
+namespace qvx {
+
+// Backward stages have their results in opposite order and turn the other way.
+template <int Factor, bool Backward, stage_place Place, class R>
+struct row_results {
+  const factor<complex<R>>* twiddles;
+  pack<R> scale;
+
+  static constexpr int index(int k) { return Backward ? (Factor - k) % Factor : k; }
+
+  template <int K>
+  QVX_INLINE pack<R> finished(packed<R> x) const {
+    if constexpr (Place == stage_place::last) return x.z * scale;
+    if constexpr (K == 0) return x.z;
+    const factor<complex<R>>& w = twiddles[K - 1];
+    const pack<R> straight = x.z * w.straight, crossed = exchanged(x.z) * w.crossed;
+    return Backward ? straight - crossed : straight + crossed;
+  }
+};
+
+// A last pack that isn't full overlaps the one before it.
+template <int Factor, bool Backward, class R>
+void run_first_stage(const complex<R>* from, complex<R>* to, std::int64_t, std::int64_t rest,
+                     const factor<complex<R>>* twiddles, R) {
+  constexpr int count = width<complex<R>>;
+  row_results<Factor, Backward, stage_place::first, R> results{twiddles, {}};
+  legs<Factor> leg(rest);
+  for (std::int64_t i = 0; i < rest; i += count, results.twiddles += Factor - 1) {
+    i = std::min(i, rest - count);
+    const auto in = leg.from(from + i);
+    complex<R>* const out = to + i * Factor;
+    small_dft<Factor>([&](auto k) QVX_INLINE { return packed<R>{load(leg.template at<k>(in))}; },
+                      [&](auto k, packed<R> x) QVX_INLINE {
+                        constexpr int result = results.index(k);
+                        const pack<R> z = results.template finished<result>(x);
+                        store<1>(out + result, z);
+                        if constexpr (count == 2)
+                          _mm_storeh_pi(reinterpret_cast<__m64*>(out + Factor + result), z);
+                      });
+  }
+}
+
+template <int Factor, bool Backward, stage_place Place, class R>
+void run_next_stage(const complex<R>* from, complex<R>* to, std::int64_t done, std::int64_t rest,
+                    const factor<complex<R>>* twiddles, R scale) {
+  constexpr int count = width<complex<R>>;
+  row_results<Factor, Backward, Place, R> results{twiddles, repeated<R>(scale)};
+  legs<Factor> from_leg(rest * done), to_leg(done);
+  for (std::int64_t i = 0; i < rest; i++, results.twiddles += Factor - 1)
+    for (std::int64_t j = 0; j < done; j += count) {
+      j = std::min(j, done - count);
+      const auto in = from_leg.from(from + i * done + j);
+      const auto out = to_leg.from(to + i * Factor * done + j);
+      small_dft<Factor>(
+          [&](auto k) QVX_INLINE { return packed<R>{load(from_leg.template at<k>(in))}; },
+          [&](auto k, packed<R> x) QVX_INLINE {
+            constexpr int result = results.index(k);
+            store(to_leg.template at<result>(out), results.template finished<result>(x));
+          });
+    }
+}
+
+template <class R>
+row_stage<R>* row_stage_of(stage_place place, int factor, bool backward) {
+  static constexpr auto routines = []<int... I>(std::integer_sequence<int, I...>) {
+    using stage = row_stage<R>*;
+    return std::array{std::array<stage, 6>{&run_first_stage<I + 2, false, R>,
+                                           &run_first_stage<I + 2, true, R>,
+                                           &run_next_stage<I + 2, false, stage_place::middle, R>,
+                                           &run_next_stage<I + 2, true, stage_place::middle, R>,
+                                           &run_next_stage<I + 2, false, stage_place::last, R>,
+                                           &run_next_stage<I + 2, true, stage_place::last, R>}...};
+  }
+  (std::make_integer_sequence<int, largest_kernel - 1>{});
+  return routines[std::size_t(factor - 2)][std::size_t(2 * int(place) + backward)];
+}
+
+}  // namespace qvx
