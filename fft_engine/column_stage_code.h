@@ -42,7 +42,7 @@ column_stage<R>* column_stage_with(int factor) {
   static constexpr auto routines = []<int... I>(std::integer_sequence<int, I...>) {
     return std::array<column_stage<R>*, sizeof...(I)>{&run_column_stage<I + 1, From, To, R>...};
   }
-  (std::make_integer_sequence<int, largest_kernel>{});
+  (std::make_integer_sequence<int, largest_column_factor>{});
   return routines[std::size_t(factor - 1)];
 }
 

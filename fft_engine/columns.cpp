@@ -67,7 +67,7 @@ bool fft_columns<R>::init(std::int64_t length, int most) {
     for (std::int64_t i = 0; i < s->rest; i++)
       for (int k = 1; k < s->factor; k++)
         *next++ = broadcast(complex<R>(root(i * k, s->rest * s->factor)));
-    if (s->factor > largest_kernel)
+    if (s->factor > largest_column_factor)
       for (int k = 0; k < s->factor; k++) *next++ = broadcast(complex<R>(root(k, s->factor)));
   }
   return true;
@@ -84,7 +84,7 @@ void fft_columns<R>::run(matrix from, matrix to, std::int64_t vectors, const end
     const std::int64_t row = done * vectors * vector_bytes;
     const places<R> in{from.data, from.row, vector_bytes, s->rest * from.row, {}, ends.sign};
     const places<R> out{next, s->factor * row, vector_bytes, row};
-    if (s->factor > largest_kernel)
+    if (s->factor > largest_column_factor)
       run_odd_stage(in, out, s->factor, s->rest, done * vectors, s->twiddles);
     else
       column_stage_of<R>(from.layout, form::planar, s->factor)(in, out, s->rest, done * vectors,

@@ -39,7 +39,7 @@ class fft_columns {
   static constexpr std::int64_t most_vectors = 8;
   static constexpr std::int64_t longest = 8192;
 
-  // False when there was no memory. `most`: the largest factor that may be no prime.
+  // False when there was no memory. `most`: the largest factor to try, if more than 13.
   bool init(std::int64_t length, int most);
   // Whether the length is one that it can do.
   explicit operator bool() const { return bool(twiddles_); }

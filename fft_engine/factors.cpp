@@ -2,13 +2,8 @@
 
 #include <algorithm>
 
-
 namespace qvx {
 namespace {
-
-// Cycles that a stage takes for a vector of values.
-constexpr float cycles[largest_kernel + 1] = {0,    0,    3.3f,  4.8f, 4.5f,  6.5f, 5.1f, 9,   5.1f,
-                                              7.1f, 6.7f, 11.5f, 6.6f, 13.5f, 8.1f, 7.5f, 6.2f};
 
 struct search {
   fft_factors now, best;
@@ -23,9 +18,9 @@ struct search {
       return;
     }
     for (int factor = most; factor > 1; factor--)
-      if (rest % factor == 0) {
+      if (has_stage(factor) && rest % factor == 0) {
         now.list[now.count++] = factor;
-        run(rest / factor, factor, spent + cycles[factor]);
+        run(rest / factor, factor, spent + stage_cycles[factor]);
         now.count--;
       }
   }
@@ -59,7 +54,7 @@ int first_factor(std::int64_t length, int most, int lanes) {
   for (int i = 0; i < all.count; i++) {
     const int factor = all.list[i], vectors = (factor + lanes - 1) / lanes;
     const float filled = float(factor) / float(vectors * lanes);
-    if (factor < lanes || factor > largest_kernel || filled <= most_filled) continue;
+    if (factor < lanes || factor > largest_column_factor || filled <= most_filled) continue;
     best = factor;
     most_filled = filled;
   }

@@ -7,14 +7,23 @@ namespace qvx {
 
 inline constexpr int most_factors = 32;
 inline constexpr int largest_factor = 89;
-inline constexpr int largest_kernel = 16;  // of those with code of their own
+
+// Factors that have code of their own, and the cycles that a stage takes for a value. Transforms
+// side by side use those up to 16.
+inline constexpr int largest_row_factor = 24, largest_column_factor = 16;
+inline constexpr float stage_cycles[largest_row_factor + 1] = {
+    0,    0,    2.4f, 2.6f, 2.4f, 3.1f, 2.8f, 3.7f, 2.9f, 4.1f, 3.5f, 5.9f, 3.3f,
+    6.2f, 4.4f, 4.3f, 3.7f, 0,    4.2f, 0,    4.3f, 0,    0,    0,    4.3f};
+constexpr bool has_stage(int factor) {
+  return factor <= largest_row_factor && stage_cycles[factor] > 0;
+}
 
 struct fft_factors {
   int count = 0;  // 0: the length has a larger prime
   int list[most_factors];
 };
 
-// `most`: the largest factor that may be no prime.
+// `most`: the largest factor to try, if more than 13.
 fft_factors choose_factors(std::int64_t length, int most);
 
 // The factor to begin with when its results are to fill vectors of `lanes`, at least one. 0: none.

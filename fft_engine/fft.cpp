@@ -66,7 +66,7 @@ fft_status init(fft_dft_spec<R>& spec) {
   }
   // Columns often lie whole pages apart: see fft_row.
   const std::int64_t n = spec.served;
-  if (n <= fft_columns<R>::longest && !spec.columns.init(n, n % 16 ? largest_kernel : 8))
+  if (n <= fft_columns<R>::longest && !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return fft_status::no_memory;
   if (n <= largest_codelet) spec.codelet = dft_codelet_of<R>(n);
   if (spec.codelet) return fft_status::done;

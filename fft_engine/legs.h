@@ -14,10 +14,10 @@ class legs {
  public:
   explicit legs(std::int64_t leg) : odd_{leg, 3 * leg, 5 * leg, 7 * leg} {}
 
+  // The addresses for every eighth k.
   template <class T>
   struct places {
-    T* first;
-    T* ninth;
+    T* eighth[(Count + 7) / 8];
   };
 
   template <class T>
@@ -26,18 +26,19 @@ class legs {
     if constexpr (Count > 3) asm volatile("" : "+r"(odd_[1]));
     if constexpr (Count > 5) asm volatile("" : "+r"(odd_[2]));
     if constexpr (Count > 7) asm volatile("" : "+r"(odd_[3]));
-    T* ninth = data;
-    if constexpr (Count > 8) {
-      ninth += 8 * odd_[0];
-      asm volatile("" : "+r"(ninth));
-    }
-    return {data, ninth};
+    places<T> result{{data}};
+    unroll<(Count - 1) / 8>([&](auto i) QVX_INLINE {
+      T*& next = result.eighth[i + 1];
+      next = result.eighth[i] + 8 * odd_[0];
+      asm volatile("" : "+r"(next));
+    });
+    return result;
   }
 
   template <int K, class T>
-  QVX_INLINE T* at(places<T> data) const {
+  QVX_INLINE T* at(const places<T>& data) const {
     constexpr int k = K % 8, power = k % 4 == 2 ? 2 : k == 4 ? 4 : k == 6 ? 2 : 1;
-    T* const near = K < 8 ? data.first : data.ninth;
+    T* const near = data.eighth[K / 8];
     if constexpr (k == 0)
       return near;
     else

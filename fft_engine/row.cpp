@@ -16,13 +16,18 @@ template <class R>
 bool fft_row<R>::init(std::int64_t length) {
   constexpr int pack_size = width<complex<R>>;
   length_ = length;
-  fft_factors factors =
-      length <= longest_in_stages ? choose_factors(length, largest_kernel) : fft_factors{};
-  const bool large = std::any_of(factors.list, factors.list + factors.count,
-                                 [](int factor) { return factor > largest_kernel; });
-  if (factors.count < 2 || large) {
+  fft_factors factors;
+  if (length <= longest_in_stages) factors = choose_factors(length, largest_row_factor);
+  int* const end = factors.list + factors.count;
+  const bool in_stages = factors.count > 1 && std::all_of(factors.list, end, has_stage);
+  // Packs are full in all stages when the first factor is even.
+  if (const auto even = std::find_if(factors.list, end, [](int factor) { return factor % 2 == 0; });
+      even != end)
+    std::rotate(factors.list, even, even + 1);
+  if (!in_stages) {
     // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
-    const int most = length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_kernel : 8;
+    const int most =
+        length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_column_factor : 8;
     factors = {1, {first_factor(length, most, width<R>)}};
     const std::int64_t rest = factors.list[0] ? length / factors.list[0] : 0;
     if (rest < pack_size) return true;

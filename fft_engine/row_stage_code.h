@@ -72,19 +72,27 @@ void run_next_stage(const complex<R>* from, complex<R>* to, std::int64_t done, s
     }
 }
 
+// First, middle and last stage, forward and backward.
+template <int Factor, class R>
+constexpr std::array<row_stage<R>*, 6> row_stages() {
+  if constexpr (!has_stage(Factor))
+    return {};
+  else
+    return {&run_first_stage<Factor, false, R>,
+            &run_first_stage<Factor, true, R>,
+            &run_next_stage<Factor, false, stage_place::middle, R>,
+            &run_next_stage<Factor, true, stage_place::middle, R>,
+            &run_next_stage<Factor, false, stage_place::last, R>,
+            &run_next_stage<Factor, true, stage_place::last, R>};
+}
+
 template <class R>
 row_stage<R>* row_stage_of(stage_place place, int factor, bool backward) {
   static constexpr auto routines = []<int... I>(std::integer_sequence<int, I...>) {
-    using stage = row_stage<R>*;
-    return std::array{std::array<stage, 6>{&run_first_stage<I + 2, false, R>,
-                                           &run_first_stage<I + 2, true, R>,
-                                           &run_next_stage<I + 2, false, stage_place::middle, R>,
-                                           &run_next_stage<I + 2, true, stage_place::middle, R>,
-                                           &run_next_stage<I + 2, false, stage_place::last, R>,
-                                           &run_next_stage<I + 2, true, stage_place::last, R>}...};
+    return std::array{row_stages<I, R>()...};
   }
-  (std::make_integer_sequence<int, largest_kernel - 1>{});
-  return routines[std::size_t(factor - 2)][std::size_t(2 * int(place) + backward)];
+  (std::make_integer_sequence<int, largest_row_factor + 1>{});
+  return routines[std::size_t(factor)][std::size_t(2 * int(place) + backward)];
 }
 
 }  // namespace qvx
