@@ -92,69 +92,35 @@ QVX_INLINE inline bool pack_corner(const lower_triangle<T>& triangle, i64 first,
 }
 
 // Solves or multiplies a few rows of B in place. `add_earlier` adds to x what earlier rows have in
-// them; `panels` keeps what later rows will take their share of.
+// them; `kept` has what later rows will take their share of.
 template <task Task, int Rows, int Panels, class T, class AddEarlier>
-QVX_INLINE inline void apply_corner(const factor<T>* a, bool unit, const matrix_view<T>& b,
-                                    pack<T>* panels, i64 gap, AddEarlier&& add_earlier) {
+QVX_INLINE inline void apply_corner(const factor<T>* a, bool unit, const panels_of<Panels, T>& b,
+                                    i64 first, pack<T>* kept, i64 gap, AddEarlier&& add_earlier) {
   pack<T> x[Rows][Panels] = {};
   if constexpr (Task == task::multiply)
-    read_rows<Rows, Panels>(
-        b, [&](int i, int v, pack<T> row)
-               __attribute__((always_inline)) { panels[v * gap + i] = row; });
+    b.template read<Rows>(first,
+                          [&](int i, int v, pack<T> row) QVX_INLINE { kept[v * gap + i] = row; });
   add_earlier(x);
   if constexpr (Task == task::solve)
-    read_rows<Rows, Panels>(
-        b, [&](int i, int v, pack<T> row)
-               __attribute__((always_inline)) { x[i][v] = row - x[i][v]; });
-  unroll<Rows>([&](auto l) __attribute__((always_inline)) {
-    unroll<Panels>([&](auto v) __attribute__((always_inline)) {
-      pack<T> row = Task == task::solve ? x[l][v] : panels[v * gap + l];
+    b.template read<Rows>(first,
+                          [&](int i, int v, pack<T> row) QVX_INLINE { x[i][v] = row - x[i][v]; });
+  unroll<Rows>([&](auto l) QVX_INLINE {
+    unroll<Panels>([&](auto v) QVX_INLINE {
+      pack<T> row = Task == task::solve ? x[l][v] : kept[v * gap + l];
       const pack<T> scaled = unit ? row : a[factor_index(l, l)] * row;
       if constexpr (Task == task::solve)
-        panels[v * gap + l] = row = x[l][v] = scaled;
+        kept[v * gap + l] = row = x[l][v] = scaled;
       else
         x[l][v] += scaled;
-      unroll<Rows - 1 - l>([&](auto below) __attribute__((always_inline)) {
+      unroll<Rows - 1 - l>([&](auto below) QVX_INLINE {
         constexpr int i = l + 1 + below;
         const pack<T> share = a[factor_index(i, l)] * row;
         x[i][v] = Task == task::solve ? x[i][v] - share : x[i][v] + share;
       });
     });
   });
-  write_rows(b, x);
+  b.template write<Rows>(first, x);
 }
-
-// A tile of B for routines that need all of its rows and columns: in place where B has so many,
-// else a copy that goes back at the end.
-template <int Rows, int Panels, class T>
-class complete_tile {
- public:
-  QVX_INLINE complete_tile(T* first, std::ptrdiff_t row, std::ptrdiff_t column, i64 rows,
-                           i64 columns)
-      : b_{first, row, column},
-        rows_(std::min<i64>(rows, Rows)),
-        columns_(std::min<i64>(columns, Panels * lanes<T>)) {
-    if (!partial()) return;
-    std::fill_n(copy_, Rows * Panels, pack<T>{});
-    copy_rows<way::in>(b_, rows_, columns_, copy_, Panels);
-  }
-  complete_tile(const complete_tile&) = delete;
-  QVX_INLINE ~complete_tile() {
-    if (partial()) copy_rows<way::out>(b_, rows_, columns_, copy_, Panels);
-  }
-
-  QVX_INLINE matrix_view<T> view() {
-    if (partial()) return {reinterpret_cast<T*>(copy_), Panels * lanes<T>, 1};
-    return {b_.data, b_.row, b_.column};
-  }
-
- private:
-  bool partial() const { return rows_ < Rows || columns_ < Panels * lanes<T>; }
-
-  matrix_view<T> b_;
-  i64 rows_, columns_;
-  pack<T> copy_[Rows * Panels];
-};
 
 // For diagonals so small or large that their reciprocals aren't accurate, and for zeros there.
 template <class T>
@@ -175,16 +141,11 @@ void apply_narrow(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   factor<T> factors[factor_count(Rows)];
   if (!pack_corner<Task, Rows>(a, 0, factors)) return solve_dividing(a, b, n);
   const bool unit = a.has_unit_diagonal();
-  const auto apply = [&](auto panels, i64 j) __attribute__((always_inline)) {
-    complete_tile<Rows, panels, T> rows(b.at(0, j), b.row, b.column, Rows, n - j);
+  each_panels<2, T>(n, [&](auto panels, i64 j) QVX_INLINE {
     pack<T> kept[panels * Rows];
-    apply_corner<Task, Rows, panels>(factors, unit, rows.view(), kept, Rows, [](auto&) {});
-  };
-  // A row of a solution waits for the one before, so two panels take turns.
-  i64 j = 0;
-  if constexpr (Task == task::solve)
-    for (; n - j >= 2 * lanes<T>; j += 2 * lanes<T>) apply(std::integral_constant<int, 2>{}, j);
-  for (; j < n; j += lanes<T>) apply(std::integral_constant<int, 1>{}, j);
+    apply_corner<Task, Rows>(factors, unit, panels_of<panels, T>(b.sub(0, j), n - j), 0, kept, Rows,
+                             [](auto&) {});
+  });
 }
 
 }  // namespace qvx::level3

@@ -12,8 +12,8 @@ namespace qvx::level3 {
 template <class T>
 inline constexpr int leaf_order = is_complex<T> ? 96 : 128;
 
-// A triangle is taken in groups of as many rows as the multiply's tile has columns. A group has a
-// corner on the diagonal and, left of it, a strip for the tile.
+// A triangle is taken in groups of as many rows as the multiply's tile has columns; the first group
+// may have fewer. A group has a corner on the diagonal and, left of it, a strip for the tile.
 template <class T>
 inline constexpr int group = gemm::tile<T>::columns;
 template <class T>
@@ -23,83 +23,99 @@ template <class T>
 struct packed_corners {
   factor<T> factors[groups<T>][factor_count(group<T>)];
   bool unit;
+
+  const factor<T>* at(i64 row) const { return factors[(row + group<T> - 1) / group<T>]; }
 };
+
+// Calls use(rows, first row) for each group.
+template <class T, class Use>
+QVX_INLINE inline void each_group(i64 order, Use&& use) {
+  const i64 first = order % group<T>;
+  unroll<group<T> - 1>([&](auto other) QVX_INLINE {
+    if (first == other + 1) use(constant<other + 1>{}, i64(0));
+  });
+  for (i64 row = first; row < order; row += group<T>) use(constant<group<T>>{}, row);
+}
 
 template <task Task, class T>
 bool pack_corners(const lower_triangle<T>& a, packed_corners<T>& corners) {
   corners.unit = a.has_unit_diagonal();
   bool accurate = true;
-  for (i64 i = 0; i < a.order; i += group<T>) {
-    factor<T>* corner = corners.factors[i / group<T>];
-    if (a.order - i < group<T>) std::fill_n(corner, factor_count(group<T>), factor<T>(T(0)));
-    unroll<group<T>>([&](auto last) {
-      if (std::min<i64>(group<T>, a.order - i) == last + 1)
-        accurate &= pack_corner<Task, last + 1>(a, i, corner);
-    });
-  }
+  each_group<T>(a.order, [&](auto rows, i64 row) QVX_INLINE {
+    accurate &= pack_corner<Task, rows>(a, row, const_cast<factor<T>*>(corners.at(row)));
+  });
   return accurate;
 }
 
 template <class T>
 class packed_strips {
  public:
-  explicit packed_strips(const lower_triangle<T>& a) {
-    for (i64 i = group<T>; i < a.order; i += group<T>) {
-      gemm::cell* const strip = cells_ + offset(i);
-      gemm::pack_strip<T>(a.a.sub(i, 0).transposed(), i, std::min<i64>(group<T>, a.order - i),
-                          strip);
-      if (a.scale != T(1)) scale(a.scale, strip, offset(i + group<T>) - offset(i));
-    }
+  explicit packed_strips(const lower_triangle<T>& a) : first_(a.order % group<T>) {
+    for (i64 row = first_; row < a.order; row += group<T>)
+      gemm::pack_strip<T>(a.a.sub(row, 0).transposed(), row, group<T>, cells_ + offset(row));
+    if (a.scale != T(1)) scale(a.scale, offset(a.order));
   }
   gemm::packed_columns<T> operator()(i64 row) const { return {cells_ + offset(row)}; }
 
  private:
-  static constexpr i64 offset(i64 row) {
-    return gemm::tile<T>::numbers * row * (row / group<T> - 1) / 2;
+  // A strip is as long as its first row's number.
+  i64 offset(i64 row) const {
+    const i64 earlier = row / group<T>;
+    return gemm::tile<T>::numbers * earlier * (first_ + row - group<T>) / 2;
   }
 
   // A pack holds two cells: two real numbers, or the parts of a complex one.
-  static void scale(T by, gemm::cell* cells, i64 count) {
+  void scale(T by, i64 count) {
     const pack<T> re = repeated<T>(real(by));
     pack<T> im{};
     if constexpr (is_complex<T>)
       im = pack<T>(pack<double>{gemm::make_cell(-by.im), gemm::make_cell(by.im)});
     for (i64 i = 0; i < count; i += 2) {
-      const pack<double> x = load(cells + i);
+      const pack<double> x = load(cells_ + i);
       pack<T> scaled = re * pack<T>(x);
       if constexpr (is_complex<T>) scaled += im * pack<T>(exchanged(x));
-      store(cells + i, pack<double>(scaled));
+      store(cells_ + i, pack<double>(scaled));
     }
   }
 
-  gemm::cell cells_[offset(leaf_order<T>)];
+  i64 first_;
+  gemm::cell cells_[gemm::tile<T>::numbers * leaf_order<T> * (groups<T> - 1) / 2];
 };
 
-// Three panels of right-hand sides at most. `panels` holds the rows that later ones need.
-template <task Task, int Panels, class T, class Strip>
-void apply_panels(const packed_corners<T>& a, const Strip& strip, i64 order,
-                  const matrix_view<T>& b, i64 n) {
+// `kept` holds the rows that later ones need.
+template <task Task, int Panels, class T, class Strips>
+void apply_panels(const packed_corners<T>& a, const Strips& strips, i64 order,
+                  const matrix_view<T>& right_sides, i64 n) {
   constexpr int gap = leaf_order<T>;
-  pack<T> panels[Panels * gap];
-  for (i64 row = 0; row < order; row += group<T>) {
-    complete_tile<group<T>, Panels, T> rows(b.at(row, 0), b.row, b.column, order - row, n);
-    const auto add_earlier = [&](auto& x) __attribute__((always_inline)) {
-      pack<T> sums[gemm::tile<T>::numbers][Panels];
-      gemm::accumulate(row, gemm::packed_rows<T>{panels, gap}, strip(row), sums);
-      unroll<group<T>>([&](auto i) __attribute__((always_inline)) {
-        unroll<Panels>([&](auto v) __attribute__((always_inline)) {
-          x[i][v] = gemm::column_sum<T>(sums, i, v);
+  pack<T> kept[Panels * gap];
+  const panels_of<Panels, T> b(right_sides, n);
+  each_group<T>(order, [&](auto rows, i64 row) QVX_INLINE {
+    const auto add_earlier = [&](auto& x) QVX_INLINE {
+      if constexpr (rows == group<T>) {
+        pack<T> sums[gemm::tile<T>::numbers][Panels];
+        gemm::accumulate(row, gemm::packed_rows<T>{kept, gap}, strips(row), sums);
+        unroll<rows>([&](auto i) QVX_INLINE {
+          unroll<Panels>([&](auto v) QVX_INLINE { x[i][v] = gemm::column_sum<T>(sums, i, v); });
         });
-      });
+      }
     };
-    apply_corner<Task, group<T>, Panels>(a.factors[row / group<T>], a.unit, rows.view(),
-                                         panels + row, gap, add_earlier);
-  }
+    apply_corner<Task, rows>(a.at(row), a.unit, b, row, kept + row, gap, add_earlier);
+  });
 }
 
 // B := L^-1 * B or L * B for the lower triangle L.
 template <task Task, class T>
 void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
+  if (n < width<T> && are_neighbours(b)) {  // They don't fill a pack; others needn't.
+    T copy[leaf_order<T> * width<T>];
+    const matrix_view<T> columns{copy, 1, a.order};
+    for (i64 i = 0; i < a.order; i++)
+      for (i64 j = 0; j < n; j++) *columns.at(i, j) = *b.at(i, j);
+    apply_leaf<Task>(a, columns, n);
+    for (i64 i = 0; i < a.order; i++)
+      for (i64 j = 0; j < n; j++) *b.at(i, j) = *columns.at(i, j);
+    return;
+  }
   switch (a.order) {
 #define NARROW(rows) \
   case rows:         \
@@ -109,21 +125,16 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   }
   packed_corners<T> corners;
   if (!pack_corners<Task>(a, corners)) return solve_dividing(a, b, n);
-  constexpr int width = lanes<T>, together = gemm::tile<T>::vectors;
-  const auto apply = [&](const auto& strip) {
-    i64 j = 0;
-    for (; n - j > (together - 1) * width; j += together * width)
-      apply_panels<Task, together>(corners, strip, a.order, b.sub(0, j), n - j);
-    if (n - j > width)
-      apply_panels<Task, 2>(corners, strip, a.order, b.sub(0, j), n - j);
-    else if (n > j)
-      apply_panels<Task, 1>(corners, strip, a.order, b.sub(0, j), n - j);
+  constexpr int together = gemm::tile<T>::vectors;
+  const auto apply = [&](const auto& strips) {
+    each_panels<together, T>(n, [&](auto panels, i64 j) {
+      apply_panels<Task, panels>(corners, strips, a.order, b.sub(0, j), n - j);
+    });
   };
   // Strips that are used only once aren't worth packing.
-  if (n <= together * width && !a.a.conjugate && a.scale == T(1))
-    apply([&](i64 row) {
-      return gemm::columns_in_place<T>(a.a.sub(row, 0).transposed(), a.order - row);
-    });
+  if (n <= together * width<T> && !a.a.conjugate && a.scale == T(1))
+    apply(
+        [&](i64 row) { return gemm::columns_in_place<T>(a.a.sub(row, 0).transposed(), group<T>); });
   else
     apply(packed_strips<T>(a));
 }

@@ -1,4 +1,4 @@
-// Right-hand sides side by side: a panel has as many as a vector has lanes, one vector for a row.
+// Right-hand sides side by side: a panel has as many as a pack has elements, one pack for a row.
 #pragma once
 
 #include <algorithm>
@@ -11,9 +11,6 @@ namespace qvx::level3 {
 using gemm::matrix_view;
 using i64 = std::int64_t;
 
-template <class T>
-inline constexpr int lanes = gemm::tile<T>::height;
-
 QVX_INLINE inline void transpose(__m128 (&x)[4], const float*) {
   _MM_TRANSPOSE4_PS(x[0], x[1], x[2], x[3]);
 }
@@ -25,96 +22,116 @@ QVX_INLINE inline void transpose(__m128 (&x)[2], const cfloat*) {
   const __m128 first = _mm_movelh_ps(x[0], x[1]);
   x[1] = _mm_movehl_ps(x[1], x[0]), x[0] = first;
 }
-QVX_INLINE inline void transpose(__m128d (&)[1], const cdouble*) {}
 
-// Up to `count` elements that are `stride` apart. Lanes without one of their own repeat the last.
+// Whether the right-hand sides are neighbours in memory. If not, the elements of each are.
 template <class T>
-QVX_INLINE inline pack<T> load_lanes(const T* from, std::ptrdiff_t stride, i64 count = lanes<T>) {
-  if (count >= lanes<T>) return gemm::gather(from, stride);
-  const T* const last = from + (count - 1) * stride;
-  if constexpr (lanes<T> == 4)
-    return _mm_setr_ps(*from, count > 1 ? from[stride] : *last, *last, *last);
-  else
-    return gemm::gather(from, std::ptrdiff_t(0));
-}
-template <class T>
-QVX_INLINE inline void store_lanes(T* to, std::ptrdiff_t stride, pack<T> x, i64 count = lanes<T>) {
-  unroll<lanes<T>>([&](auto q) __attribute__((always_inline)) {
-    if (q < count) to[q * stride] = reinterpret_cast<const T*>(&x)[q];
-  });
+bool are_neighbours(const matrix_view<T>& b) {
+  return width<T> == 1 || (b.row != 1 && b.row != -1);
 }
 
-// A vector for each of the first rows of b and each panel of right-hand sides, as a register tile
-// wants them. Where a row's elements aren't neighbours, those of a column are: they are read
-// together and transposed.
-template <int Rows, int Panels, class T, class Use>
-QVX_INLINE inline void read_rows(const matrix_view<T>& b, Use&& use) {
-  constexpr int width = lanes<T>, blocks = Rows / width * width;
-  if (b.column == 1) {
-    unroll<Rows>([&](auto i) __attribute__((always_inline)) {
-      unroll<Panels>([&](auto v)
-                         __attribute__((always_inline)) { use(i, v, load(b.at(i, v * width))); });
-    });
-    return;
+// A few panels of B. When B has fewer right-hand sides than they take, some are there twice. That
+// does no harm: both are read before either is written, and they come out the same.
+template <int Panels, class T>
+class panels_of {
+  static constexpr int lanes = width<T>;
+
+ public:
+  // Neighbours have to fill a pack.
+  QVX_INLINE panels_of(const matrix_view<T>& b, i64 n)
+      : row_(b.row), neighbours_(are_neighbours(b)) {
+    if (neighbours_)
+      unroll<Panels>([&](auto v) QVX_INLINE {
+        at_[v * lanes] = b.at(0, std::min<i64>(v * lanes, n - lanes));
+      });
+    else
+      unroll<Panels * lanes>([&](auto j) QVX_INLINE { at_[j] = b.at(0, std::min<i64>(j, n - 1)); });
   }
-  unroll<Panels>([&](auto v) __attribute__((always_inline)) {
-    unroll<blocks / width>([&](auto block) __attribute__((always_inline)) {
-      constexpr int i = block * width;
-      const T* const first = b.at(b.row < 0 ? i + width - 1 : i, v * width);
-      pack<T> x[width];
-      unroll<width>([&](auto q)
-                        __attribute__((always_inline)) { x[q] = load(first + q * b.column); });
-      transpose(x, first);
-      if (b.row < 0) std::reverse(x, x + width);
-      unroll<width>([&](auto q) __attribute__((always_inline)) { use(i + q, v, x[q]); });
-    });
-    unroll<Rows - blocks>([&](auto i) __attribute__((always_inline)) {
-      use(blocks + i, v, gemm::gather(b.at(blocks + i, v * width), b.column));
-    });
-  });
-}
 
-template <int Rows, int Panels, class T>
-QVX_INLINE inline void write_rows(const matrix_view<T>& b, const pack<T> (&rows)[Rows][Panels]) {
-  constexpr int width = lanes<T>, blocks = Rows / width * width;
-  if (b.column == 1) {
-    unroll<Rows>([&](auto i) __attribute__((always_inline)) {
-      unroll<Panels>([&](auto v)
-                         __attribute__((always_inline)) { store(b.at(i, v * width), rows[i][v]); });
-    });
-    return;
+  // Calls use(row, panel, pack) for some rows. Where the right-hand sides aren't neighbours, those
+  // of a column are: they are read together and transposed.
+  template <int Rows, class Use>
+  QVX_INLINE void read(i64 first, Use&& use) const {
+    constexpr int blocks = Rows / lanes;
+    if (neighbours_)
+      return unroll<Rows>([&](auto i) QVX_INLINE {
+        unroll<Panels>([&](auto v)
+                           QVX_INLINE { use(i, v, load<T>(at_[v * lanes] + (first + i) * row_)); });
+      });
+    if constexpr (lanes > 1)
+      unroll<Panels>([&](auto v) QVX_INLINE {
+        unroll<blocks>([&](auto block) QVX_INLINE {
+          constexpr int i = block * lanes;
+          pack<T> x[lanes];
+          unroll<lanes>([&](auto q)
+                            QVX_INLINE { x[q] = load<T>(at_[v * lanes + q] + lowest(first + i)); });
+          transpose(x, at_[0]);
+          if (row_ < 0) std::reverse(x, x + lanes);
+          unroll<lanes>([&](auto q) QVX_INLINE { use(i + q, v, x[q]); });
+        });
+        unroll<Rows - blocks * lanes>([&](auto rest) QVX_INLINE {
+          constexpr int i = blocks * lanes + rest;
+          use(i, v, gathered(at_ + v * lanes, (first + i) * row_));
+        });
+      });
   }
-  unroll<Panels>([&](auto v) __attribute__((always_inline)) {
-    unroll<blocks / width>([&](auto block) __attribute__((always_inline)) {
-      constexpr int i = block * width;
-      T* const first = b.at(b.row < 0 ? i + width - 1 : i, v * width);
-      pack<T> x[width];
-      unroll<width>([&](auto q) __attribute__((always_inline)) { x[q] = rows[i + q][v]; });
-      if (b.row < 0) std::reverse(x, x + width);
-      transpose(x, first);
-      unroll<width>([&](auto q)
-                        __attribute__((always_inline)) { store(first + q * b.column, x[q]); });
-    });
-    unroll<Rows - blocks>([&](auto i) __attribute__((always_inline)) {
-      store_lanes(b.at(blocks + i, v * width), b.column, rows[blocks + i][v]);
-    });
-  });
-}
 
-enum class way { in, out };
+  template <int Rows>
+  QVX_INLINE void write(i64 first, const pack<T> (&rows)[Rows][Panels]) const {
+    constexpr int blocks = Rows / lanes;
+    if (neighbours_)
+      return unroll<Rows>([&](auto i) QVX_INLINE {
+        unroll<Panels>(
+            [&](auto v) QVX_INLINE { store<T>(at_[v * lanes] + (first + i) * row_, rows[i][v]); });
+      });
+    if constexpr (lanes > 1)
+      unroll<Panels>([&](auto v) QVX_INLINE {
+        unroll<blocks>([&](auto block) QVX_INLINE {
+          constexpr int i = block * lanes;
+          pack<T> x[lanes];
+          unroll<lanes>([&](auto q) QVX_INLINE { x[q] = rows[i + q][v]; });
+          if (row_ < 0) std::reverse(x, x + lanes);
+          transpose(x, at_[0]);
+          unroll<lanes>([&](auto q)
+                            QVX_INLINE { store<T>(at_[v * lanes + q] + lowest(first + i), x[q]); });
+        });
+        unroll<Rows - blocks * lanes>([&](auto rest) QVX_INLINE {
+          constexpr int i = blocks * lanes + rest;
+          unroll<lanes>([&](auto q) QVX_INLINE {
+            at_[v * lanes + q][(first + i) * row_] = reinterpret_cast<const T*>(&rows[i][v])[q];
+          });
+        });
+      });
+  }
 
-// Copies rows of which a tile lacks some, or some columns, into whole vectors or back.
-template <way Way, class T>
-[[gnu::noinline]] void copy_rows(const matrix_view<T>& b, i64 rows, i64 columns, pack<T>* tile,
-                                 int panels) {
-  for (i64 i = 0; i < rows; i++, tile += panels)
-    for (i64 v = 0; v * lanes<T> < columns; v++) {
-      T* const at = b.at(i, v * lanes<T>);
-      if constexpr (Way == way::in)
-        tile[v] = load_lanes(at, b.column, columns - v * lanes<T>);
-      else
-        store_lanes(at, b.column, tile[v], columns - v * lanes<T>);
-    }
+ private:
+  // Where the rows from i on that fill a pack begin in memory.
+  std::ptrdiff_t lowest(i64 i) const { return row_ < 0 ? -i - lanes + 1 : i; }
+
+  static QVX_INLINE pack<T> gathered(T* const* at, std::ptrdiff_t i) {
+    if constexpr (lanes == 4)
+      return pack<T>{at[0][i], at[1][i], at[2][i], at[3][i]};
+    else
+      return pack<T>(_mm_loadh_pd(_mm_load_sd(reinterpret_cast<const double*>(at[0] + i)),
+                                  reinterpret_cast<const double*>(at[1] + i)));
+  }
+
+  T* at_[Panels * lanes] = {};
+  std::ptrdiff_t row_;
+  bool neighbours_;
+};
+
+// Calls use(panels, first right-hand side) for up to `Most` panels at a time, so that the last ones
+// are full or have company.
+template <int Most, class T, class Use>
+QVX_INLINE inline void each_panels(i64 n, Use&& use) {
+  i64 j = 0;
+  for (i64 left = (n + width<T> - 1) / width<T>; left > 0;) {
+    const i64 panels = left % Most == 0 ? Most : std::min<i64>(left, Most - 1);
+    unroll<Most>([&](auto other) QVX_INLINE {
+      if (panels == other + 1) use(constant<other + 1>{}, j);
+    });
+    left -= panels, j += panels * width<T>;
+  }
 }
 
 }  // namespace qvx::level3
