@@ -7,6 +7,7 @@
 #include <cstdint>
 
 #include "qvx/pack.h"
+#include "qvx/unroll.h"
 
 namespace qvx::level1 {
 

@@ -29,7 +29,7 @@ auto gathered(Term term) {
 // Adds the first terms to the running sums in turn, as many whole blocks of `Block` vectors as
 // there are, and returns where it stopped.
 template <int Block, class V, int Count, class Term>
-[[gnu::always_inline]] inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
+QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
   constexpr i64 step = sizeof(V) / sizeof(sums[0][0]);
   const i64 end = n / (Block * step) * (Block * step);
   i64 i = 0;
@@ -71,7 +71,7 @@ inline float add_lanes(__m128 v) {
 
 // first + all terms, in `Count` vectors of running sums, the last terms one by one.
 template <int Count, class R, class Term>
-[[gnu::always_inline]] inline R sum_in_blocks(R first, i64 n, Term term) {
+QVX_INLINE inline R sum_in_blocks(R first, i64 n, Term term) {
   i64 i = 0;
   if (n >= Count * width<R>) {
     pack<R> sums[Count] = {{first}};
@@ -83,7 +83,7 @@ template <int Count, class R, class Term>
 
 // The sum over elements side by side. Vectors left after the last block go to the first sum.
 template <int Block, class R, class Term>
-[[gnu::always_inline]] inline R sum_contiguous(i64 n, Term term) {
+QVX_INLINE inline R sum_contiguous(i64 n, Term term) {
   pack<R> sums[4] = {};
   i64 i = add_blocks<Block>(sums, n, term);
   i = add_vectors(sums[0], i, n, term);
@@ -139,7 +139,7 @@ inline double dot_in_double(double first, i64 n, const float* x, i64 incx, const
 // For complex vectors side by side. The products re*re and im*im, im*re and re*im stay apart until
 // the end.
 template <bool Conjugate, class T>
-[[gnu::always_inline]] inline T dot_contiguous(i64 n, const T* x, const T* y) {
+QVX_INLINE inline T dot_contiguous(i64 n, const T* x, const T* y) {
   pack<T> straight[2] = {}, crossed[2] = {};
   const auto add = [&](auto count, i64 i, int k) {
     const auto u = load(count, x + i), v = load(count, y + i);

@@ -14,7 +14,7 @@ T* first_element(i64 n, T* x, i64 incx) {
 // step(whole or single, x, y) for all pairs of elements, in order. Inlined, so that the factors in
 // the step stay in registers.
 template <class T, class Step>
-[[gnu::always_inline]] inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step step) {
+QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step step) {
   if (incx == 1 && incy == 1) {
     constexpr i64 block = 4 * width<T>;
     i64 i = 0;

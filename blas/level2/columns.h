@@ -22,8 +22,8 @@ struct columns {
 
 // Asks for the line that starts at a row, in all columns of the next group.
 template <int N, class T>
-[[gnu::always_inline]] inline void fetch_next(const columns<N, contiguous<T>>& a, index row) {
-  unroll<N>([&](auto c) __attribute__((always_inline)) {
+QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, index row) {
+  unroll<N>([&](auto c) QVX_INLINE {
     const auto address = std::uintptr_t(a.column[c].start + row) + a.next * sizeof(T);
     _mm_prefetch(reinterpret_cast<const char*>(address), _MM_HINT_T1);
   });
@@ -35,8 +35,7 @@ template <int N, class T>
 // Columns of a few thousand elements end before the processor sees by itself what comes next.
 // Asking for it doubles the speed of matrices that lie in memory.
 template <int Packs, int N, class T, class Step>
-[[gnu::always_inline]] inline void for_rows(const columns<N, contiguous<T>>& a, index rows,
-                                            Step&& step) {
+QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, index rows, Step&& step) {
   constexpr int W = width<T>, line = 4 * W;
   index i = 0;
   if constexpr (N >= 4)
@@ -154,7 +153,7 @@ inline void finish(const dot_sum<float> (&sums)[N], bool, float* s) {
 
 template <int N, class R>
 inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex<R>* s) {
-  unroll<N>([&](auto c) __attribute__((always_inline)) {
+  unroll<N>([&](auto c) QVX_INLINE {
     auto a = sums[c].sum, b = sums[c].swapped;
     if constexpr (sizeof(R) == 4) a = b = interleave_low<4>(a, b) + interleave_high<4>(a, b);
     const auto of_re = interleave_low<8>(a, b), of_im = interleave_high<8>(a, b);
@@ -162,97 +161,83 @@ inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex
   });
 }
 
-template <int N, class T>
-[[gnu::always_inline]] inline void set_factors(split_factor<T> (&factors)[N], const T (&t)[N]) {
-  unroll<N>([&](auto c) __attribute__((always_inline)) { factors[c] = t[c]; });
-}
-
 template <int N, class T, class Target>
-[[gnu::always_inline]] inline void add_columns(index rows, columns<N, contiguous<const T>> a,
-                                               const T (&t)[N], Target y) {
+QVX_INLINE inline void add_columns(index rows, columns<N, contiguous<const T>> a, const T (&t)[N],
+                                   Target y) {
   split_factor<T> factors[N];
-  set_factors(factors, t);
-  // Several packs take turns, so that an addition needn't wait for the one before.
-  for_rows<is_complex<T> ? 2 : 4>(
-      a, rows, [&]<int Packs, int Count>(index i) __attribute__((always_inline)) {
-        combination<T> sums[Packs];
-        unroll<N>([&](auto c) __attribute__((always_inline)) {
-          unroll<Packs>([&](auto p) __attribute__((always_inline)) {
-            const auto value = a.column[c].template load<Count>(i + p * Count);
-            if constexpr (c == 0)
-              sums[p].begin(y.template load<Count>(i + p * Count), value, factors[c]);
-            else
-              sums[p].add(value, factors[c]);
-          });
-          unroll<Packs>([&](auto p) __attribute__((always_inline)) { sums[p].fence(); });
-        });
-        unroll<Packs>([&](auto p) __attribute__((always_inline)) {
-          const index row = i + p * Count;
-          y.template store<Count>(row, sums[p].end(y.template load<Count>(row)));
-        });
+  unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
+  // Several packs take turns, so that an addition needn't wait for the one before. The fences keep
+  // the compiler from finishing one pack after the other.
+  for_rows<is_complex<T> ? 2 : 4>(a, rows, [&]<int Packs, int Count>(index i) QVX_INLINE {
+    combination<T> sums[Packs];
+    unroll<N>([&](auto c) QVX_INLINE {
+      unroll<Packs>([&](auto p) QVX_INLINE {
+        const auto value = a.column[c].template load<Count>(i + p * Count);
+        if constexpr (c == 0)
+          sums[p].begin(y.template load<Count>(i + p * Count), value, factors[c]);
+        else
+          sums[p].add(value, factors[c]);
       });
+      unroll<Packs>([&](auto p) QVX_INLINE { sums[p].fence(); });
+    });
+    unroll<Packs>([&](auto p) QVX_INLINE {
+      const index row = i + p * Count;
+      y.template store<Count>(row, sums[p].end(y.template load<Count>(row)));
+    });
+  });
 }
 
 template <int N, class T, class Source>
-[[gnu::always_inline]] inline void dot_columns(index rows, columns<N, contiguous<const T>> a,
-                                               Source x, bool conjugate, T (&s)[N]) {
+QVX_INLINE inline void dot_columns(index rows, columns<N, contiguous<const T>> a, Source x,
+                                   bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        const operand<T> value(x.template load<Count>(i));
-        unroll<N>([&](auto c) __attribute__((always_inline)) {
-          sums[c].add(a.column[c].template load<Count>(i), value);
-        });
-      });
+  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+    const operand<T> value(x.template load<Count>(i));
+    unroll<N>([&](auto c) QVX_INLINE { sums[c].add(a.column[c].template load<Count>(i), value); });
+  });
   finish(sums, conjugate, s);
 }
 
 template <int N, class T, class Source, class Target>
-[[gnu::always_inline]] inline void add_dot_columns(index rows, columns<N, contiguous<const T>> a,
-                                                   const T (&t)[N], Target y, Source x,
-                                                   bool conjugate, T (&s)[N]) {
+QVX_INLINE inline void add_dot_columns(index rows, columns<N, contiguous<const T>> a,
+                                       const T (&t)[N], Target y, Source x, bool conjugate,
+                                       T (&s)[N]) {
   split_factor<T> factors[N];
-  set_factors(factors, t);
+  unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
   dot_sum<T> sums[N];
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        const operand<T> other(x.template load<Count>(i));
-        combination<T> sum;
-        unroll<N>([&](auto c) __attribute__((always_inline)) {
-          const auto value = a.column[c].template load<Count>(i);
-          if constexpr (c == 0)
-            sum.begin(y.template load<Count>(i), value, factors[c]);
-          else
-            sum.add(value, factors[c]);
-          sums[c].add(value, other);
-        });
-        y.template store<Count>(i, sum.end(y.template load<Count>(i)));
-      });
+  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+    const operand<T> other(x.template load<Count>(i));
+    combination<T> sum;
+    unroll<N>([&](auto c) QVX_INLINE {
+      const auto value = a.column[c].template load<Count>(i);
+      if constexpr (c == 0)
+        sum.begin(y.template load<Count>(i), value, factors[c]);
+      else
+        sum.add(value, factors[c]);
+      sums[c].add(value, other);
+    });
+    y.template store<Count>(i, sum.end(y.template load<Count>(i)));
+  });
   finish(sums, conjugate, s);
 }
 
 // One pack of a column.
 template <int Count, int M, class T>
-[[gnu::always_inline]] inline void update(T* a, const operand<T> (&x)[M], const factor<T> (&t)[M]) {
+QVX_INLINE inline void update(T* a, const operand<T> (&x)[M], const factor<T> (&t)[M]) {
   pack<T> sum = load<Count>(a);
-  unroll<M>([&](auto v) __attribute__((always_inline)) { sum += x[v] * t[v]; });
+  unroll<M>([&](auto v) QVX_INLINE { sum += x[v] * t[v]; });
   store<Count>(a, sum);
 }
 
 template <int N, int M, class T, class Vector>
-[[gnu::always_inline]] inline void update_columns(index rows, columns<N, contiguous<T>> a,
-                                                  columns<M, Vector> x,
-                                                  const factor<T> (&t)[N][M]) {
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        operand<T> values[M];
-        unroll<M>([&](auto v) __attribute__((always_inline)) {
-          values[v] = operand<T>(x.column[v].template load<Count>(i));
-        });
-        unroll<N>([&](auto c) __attribute__((always_inline)) {
-          update<Count>(a.column[c].start + i, values, t[c]);
-        });
-      });
+QVX_INLINE inline void update_columns(index rows, columns<N, contiguous<T>> a, columns<M, Vector> x,
+                                      const factor<T> (&t)[N][M]) {
+  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+    operand<T> values[M];
+    unroll<M>([&](auto v)
+                  QVX_INLINE { values[v] = operand<T>(x.column[v].template load<Count>(i)); });
+    unroll<N>([&](auto c) QVX_INLINE { update<Count>(a.column[c].start + i, values, t[c]); });
+  });
 }
 
 }  // namespace qvx::level2

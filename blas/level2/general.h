@@ -24,15 +24,16 @@ void scale(index n, T beta, strided<T> y) {
 
 // Calls work<columns>(j), N columns at a time, then half as many and so on.
 template <int N, class Work>
-[[gnu::always_inline]] inline void for_columns(index first, index last, Work&& work) {
+QVX_INLINE inline void for_columns(index first, index last, Work&& work) {
   for (; first + N <= last; first += N) work.template operator()<N>(first);
   if constexpr (N > 1) for_columns<N / 2>(first, last, work);
 }
 
-template <class Matrix, class Work>
-[[gnu::always_inline]] inline void for_columns(const Matrix& a, index n, Work&& work) {
+// All columns, in groups whose sums fit into registers.
+template <class T, class Matrix, class Work>
+QVX_INLINE inline void for_all_columns(const Matrix& a, index n, Work&& work) {
   if constexpr (!is_band<Matrix>)
-    for_columns<8>(0, n, work);
+    for_columns<is_complex<T> ? 4 : 8>(0, n, work);
   else if (has_groups<4>(a))
     for_columns<4>(0, n, work);
   else
@@ -44,12 +45,11 @@ template <class T, class Matrix, class Source>
 void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T> y) {
   with_vectors(
       [&](auto y) {
-        for_columns(
-            a, n, [&]<int N>(index j) __attribute__((always_inline)) {
-              T t[N];
-              for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
-              add_group(a, j, 0, m, t, y);
-            });
+        for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
+          T t[N];
+          for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
+          add_group(a, j, 0, m, t, y);
+        });
       },
       y);
 }
@@ -60,12 +60,11 @@ void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool con
                             strided<const T> x, strided<T> y) {
   with_vectors(
       [&](auto x) {
-        for_columns(
-            a, n, [&]<int N>(index j) __attribute__((always_inline)) {
-              T s[N];
-              dot_group(a, j, 0, m, x, conjugate, s);
-              for (int c = 0; c < N; c++) y.from(j)[c] += alpha * s[c];
-            });
+        for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
+          T s[N];
+          dot_group(a, j, 0, m, x, conjugate, s);
+          for (int c = 0; c < N; c++) y.from(j)[c] += alpha * s[c];
+        });
       },
       x);
 }
@@ -113,13 +112,12 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
   const full<const T> matrix{a, *lda, *n};
   with_vectors(
       [&](auto y, auto x) {
-        for_columns<4>(
-            0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
-              T t[N], s[N];
-              for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
-              add_dot_group(matrix, j, 0, *m, t, y, x, true, s);
-              for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
-            });
+        for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
+          T t[N], s[N];
+          for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
+          add_dot_group(matrix, j, 0, *m, t, y, x, true, s);
+          for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
+        });
       },
       vector_of(y1, *m, *incy1), vector_of(x2, *m, *incx2));
 }

@@ -8,7 +8,7 @@ namespace qvx::level2 {
 
 // The real and the imaginary parts of `Count` elements, for as many rows of a real matrix.
 template <int Count, class R, class Source>
-[[gnu::always_inline]] inline operand<complex<R>> load_parts(Source x, index i) {
+QVX_INLINE inline operand<complex<R>> load_parts(Source x, index i) {
   constexpr int W = width<complex<R>>;
   const pack<R> first = x.template load<std::min(Count, W)>(i);
   pack<R> second = {};
@@ -21,42 +21,39 @@ template <int Count, class R, class Source>
 }
 
 template <int N, class R, class Target>
-[[gnu::always_inline]] inline void add_real_columns(index rows, columns<N, contiguous<const R>> a,
-                                                    const complex<R> (&t)[N], Target y) {
+QVX_INLINE inline void add_real_columns(index rows, columns<N, contiguous<const R>> a,
+                                        const complex<R> (&t)[N], Target y) {
   constexpr int W = width<complex<R>>;
   split_factor<complex<R>> factors[N];
-  for (int c = 0; c < N; c++) factors[c] = t[c];
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        combination<complex<R>> sum;
+  unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
+  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+    combination<complex<R>> sum;
 #pragma GCC unroll 4
-        for (int c = 0; c < N; c++) {
-          const auto value = a.column[c].template load<Count>(i);
-          if (c == 0)
-            sum.begin(pack<R>{}, value, factors[c]);
-          else
-            sum.add(value, factors[c]);
-        }
-        const auto add = [&]<int Elements>(index row, pack<R> terms) {
-          y.template store<Elements>(row, y.template load<Elements>(row) + terms);
-        };
-        add.template operator()<std::min(Count, W)>(
-            i, interleave_low<sizeof(R)>(sum.by_re, sum.by_im));
-        if constexpr (Count > W)
-          add.template operator()<W>(i + W, interleave_high<sizeof(R)>(sum.by_re, sum.by_im));
-      });
+    for (int c = 0; c < N; c++) {
+      const auto value = a.column[c].template load<Count>(i);
+      if (c == 0)
+        sum.begin(pack<R>{}, value, factors[c]);
+      else
+        sum.add(value, factors[c]);
+    }
+    const auto add = [&]<int Elements>(index row, pack<R> terms) {
+      y.template store<Elements>(row, y.template load<Elements>(row) + terms);
+    };
+    add.template operator()<std::min(Count, W)>(i, interleave_low<sizeof(R)>(sum.by_re, sum.by_im));
+    if constexpr (Count > W)
+      add.template operator()<W>(i + W, interleave_high<sizeof(R)>(sum.by_re, sum.by_im));
+  });
 }
 
 template <int N, class R, class Source>
-[[gnu::always_inline]] inline void dot_real_columns(index rows, columns<N, contiguous<const R>> a,
-                                                    Source x, complex<R> (&s)[N]) {
+QVX_INLINE inline void dot_real_columns(index rows, columns<N, contiguous<const R>> a, Source x,
+                                        complex<R> (&s)[N]) {
   dot_sum<complex<R>> sums[N];
-  for_rows<1>(
-      a, rows, [&]<int, int Count>(index i) __attribute__((always_inline)) {
-        const auto parts = load_parts<Count, R>(x, i);
+  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+    const auto parts = load_parts<Count, R>(x, i);
 #pragma GCC unroll 4
-        for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), parts);
-      });
+    for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), parts);
+  });
   for (int c = 0; c < N; c++) {
     dot_sum<R> both[2] = {{sums[c].sum}, {sums[c].swapped}};
     R parts[2];
@@ -80,23 +77,21 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
   if (transposed)
     with_vectors(
         [&](auto x) {
-          for_columns<4>(
-              0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
-                T s[N];
-                dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
-                for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
-              });
+          for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
+            T s[N];
+            dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
+            for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
+          });
         },
         from);
   else
     with_vectors(
         [&](auto y) {
-          for_columns<4>(
-              0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
-                T t[N];
-                for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
-                add_real_columns(*m, group<N>(matrix, j, 0), t, y);
-              });
+          for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
+            T t[N];
+            for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
+            add_real_columns(*m, group<N>(matrix, j, 0), t, y);
+          });
         },
         to);
 }

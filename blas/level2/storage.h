@@ -64,8 +64,7 @@ bool has_groups(const Matrix& a) {
 
 // The columns j..j+N from a row on.
 template <int N, class Matrix>
-[[gnu::always_inline]] inline auto group(const Matrix& a, index j, index row,
-                                         bool ascending = true) {
+QVX_INLINE inline auto group(const Matrix& a, index j, index row, bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
   constexpr index cached = (14 << 20) / sizeof(*start);
@@ -80,8 +79,8 @@ template <int N, class Matrix>
 // Splits the rows from..to of the columns j..j+N: whole(first, last) for those that all columns
 // have, single(c, i) for the others of a band. No row gets its columns out of order.
 template <int N, class Matrix, class Whole, class Single>
-[[gnu::always_inline]] inline void for_row_range(const Matrix& a, index j, index from, index to,
-                                                 Whole&& whole, Single&& single) {
+QVX_INLINE inline void for_row_range(const Matrix& a, index j, index from, index to, Whole&& whole,
+                                     Single&& single) {
   if constexpr (is_band<Matrix>) {
     const index first = std::clamp(j + N - 1 - a.above, from, to);
     const index last = std::clamp(j + a.below + 1, first, to);
@@ -100,11 +99,11 @@ template <int N, class Matrix, class Whole, class Single>
 
 // y += A(from..to, j..j+N) * t
 template <int N, class T, class Matrix, class Target>
-[[gnu::always_inline]] inline void add_group(const Matrix& a, index j, index from, index to,
-                                             const T (&t)[N], Target y, bool ascending = true) {
+QVX_INLINE inline void add_group(const Matrix& a, index j, index from, index to, const T (&t)[N],
+                                 Target y, bool ascending = true) {
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) __attribute__((always_inline)) {
+      [&](index first, index last) QVX_INLINE {
         add_columns(last - first, group<N>(a, j, first, ascending), t, y.from(first));
       },
       [&](int c, index i) { y[i] += a.column(j + c)[i] * t[c]; });
@@ -112,13 +111,12 @@ template <int N, class T, class Matrix, class Target>
 
 // s = A(from..to, j..j+N)' * x, conjugated or not
 template <int N, class T, class Matrix, class Source>
-[[gnu::always_inline]] inline void dot_group(const Matrix& a, index j, index from, index to,
-                                             Source x, bool conjugate, T (&s)[N],
-                                             bool ascending = true) {
+QVX_INLINE inline void dot_group(const Matrix& a, index j, index from, index to, Source x,
+                                 bool conjugate, T (&s)[N], bool ascending = true) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) __attribute__((always_inline)) {
+      [&](index first, index last) QVX_INLINE {
         T sums[N];
         dot_columns(last - first, group<N>(a, j, first, ascending), x.from(first), conjugate, sums);
         for (int c = 0; c < N; c++) s[c] = is_band<Matrix> ? s[c] + sums[c] : sums[c];
@@ -131,13 +129,13 @@ template <int N, class T, class Matrix, class Source>
 
 // Both of these.
 template <int N, class T, class Matrix, class Target, class Source>
-[[gnu::always_inline]] inline void add_dot_group(const Matrix& a, index j, index from, index to,
-                                                 const T (&t)[N], Target y, Source x,
-                                                 bool conjugate, T (&s)[N]) {
+QVX_INLINE inline void add_dot_group(const Matrix& a, index j, index from, index to,
+                                     const T (&t)[N], Target y, Source x, bool conjugate,
+                                     T (&s)[N]) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) __attribute__((always_inline)) {
+      [&](index first, index last) QVX_INLINE {
         T sums[N];
         add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first),
                         conjugate, sums);
@@ -161,8 +159,8 @@ struct panel {
 // Calls work<N>(j) for the columns first..last of a triangle, in groups of four; what is left over
 // are the shortest columns, one at a time.
 template <class Matrix, class Work>
-[[gnu::always_inline]] inline void for_groups(const Matrix& a, bool upper, bool ascending,
-                                              index first, index last, Work&& work) {
+QVX_INLINE inline void for_groups(const Matrix& a, bool upper, bool ascending, index first,
+                                  index last, Work&& work) {
   const index singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
   const index begin = upper ? first + singles : first, end = upper ? last : last - singles;
   const auto one_by_one = [&] {

@@ -11,8 +11,8 @@ namespace qvx::level2 {
 
 // y += H * t for the N by N block on the diagonal, `a` giving its columns from its first row.
 template <bool Upper, int N, class T>
-[[gnu::always_inline]] inline void add_diagonal_block(columns<N, contiguous<const T>> a,
-                                                      const T (&t)[N], pack<T> (&y)[N]) {
+QVX_INLINE inline void add_diagonal_block(columns<N, contiguous<const T>> a, const T (&t)[N],
+                                          pack<T> (&y)[N]) {
   decltype(multiplier<T>(y[0])) factors[N], conjugates[N];
   for (int c = 0; c < N; c++) {
     factors[c] = multiplier<T>(load<1>(&t[c]));
@@ -39,20 +39,19 @@ void add_symmetric_product(bool upper, index n, index first, index last, T alpha
   const factor<T> scaled(alpha);
   with_vectors(
       [&](auto x, auto y) {
-        for_groups(
-            a, upper, true, first, last, [&]<int N>(index j) __attribute__((always_inline)) {
-              T t[N], s[N];
-              pack<T> block[N];
-              for (int c = 0; c < N; c++) store<1>(&t[c], scaled * x.template load<1>(j + c));
-              add_dot_group(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, true, s);
-              for (int c = 0; c < N; c++)
-                block[c] = y.template load<1>(j + c) + scaled * load<1>(&s[c]);
-              if (upper)
-                add_diagonal_block<true>(group<N>(a, j, j), t, block);
-              else
-                add_diagonal_block<false>(group<N>(a, j, j), t, block);
-              assign(y.from(j), block);
-            });
+        for_groups(a, upper, true, first, last, [&]<int N>(index j) QVX_INLINE {
+          T t[N], s[N];
+          pack<T> block[N];
+          for (int c = 0; c < N; c++) store<1>(&t[c], scaled * x.template load<1>(j + c));
+          add_dot_group(a, j, upper ? 0 : j + N, upper ? j : n, t, y, x, true, s);
+          for (int c = 0; c < N; c++)
+            block[c] = y.template load<1>(j + c) + scaled * load<1>(&s[c]);
+          if (upper)
+            add_diagonal_block<true>(group<N>(a, j, j), t, block);
+          else
+            add_diagonal_block<false>(group<N>(a, j, j), t, block);
+          assign(y.from(j), block);
+        });
       },
       from, to);
 }

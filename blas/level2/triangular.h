@@ -49,8 +49,8 @@ struct triangular_form {
 // x := op(D) * x or inv(op(D)) * x for the N by N triangle on the diagonal, `a` giving its columns
 // from its first row. `Lower` is the shape of op(D).
 template <bool Solve, bool Transposed, bool Lower, int N, class T>
-[[gnu::always_inline]] inline void apply_diagonal_block(columns<N, contiguous<const T>> a,
-                                                        bool unit, pack<T> (&x)[N]) {
+QVX_INLINE inline void apply_diagonal_block(columns<N, contiguous<const T>> a, bool unit,
+                                            pack<T> (&x)[N]) {
   const auto element = [&](int row, int column) {
     return load<1>(Transposed ? &a.column[row][column] : &a.column[column][row]);
   };
@@ -81,46 +81,45 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
   with_vectors(
       [&](auto x) {
         const bool lower = form.upper == form.transposed, ascending = lower == Solve;
-        for_groups(
-            a, form.upper, ascending, 0, n, [&]<int N>(index j) __attribute__((always_inline)) {
-              const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
-              const auto block = group<N>(a, j, j);
-              pack<T> own[N];
-              for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
-              T other[N];
-              if (form.transposed) {
-                dot_group(a, j, first, last, x, form.conjugate, other, ascending);
-                if constexpr (Solve)
-                  for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
-                // conj(D') * x = conj(D' * conj(x))
-                const auto conjugate = [&] {
-                  if (form.conjugate)
-                    for (pack<T>& value : own) value = conjugated<T>(value);
-                };
-                conjugate();
-                if (lower)
-                  apply_diagonal_block<Solve, true, true>(block, form.unit, own);
-                else
-                  apply_diagonal_block<Solve, true, false>(block, form.unit, own);
-                conjugate();
-                if constexpr (!Solve)
-                  for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
-              } else {
-                if constexpr (!Solve) {
-                  for (int c = 0; c < N; c++) store<1>(&other[c], own[c]);
-                  add_group(a, j, first, last, other, x, ascending);
-                }
-                if (lower)
-                  apply_diagonal_block<Solve, false, true>(block, form.unit, own);
-                else
-                  apply_diagonal_block<Solve, false, false>(block, form.unit, own);
-                if constexpr (Solve) {
-                  for (int c = 0; c < N; c++) store<1>(&other[c], -own[c]);
-                  add_group(a, j, first, last, other, x, ascending);
-                }
-              }
-              assign(x.from(j), own);
-            });
+        for_groups(a, form.upper, ascending, 0, n, [&]<int N>(index j) QVX_INLINE {
+          const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
+          const auto block = group<N>(a, j, j);
+          pack<T> own[N];
+          for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
+          T other[N];
+          if (form.transposed) {
+            dot_group(a, j, first, last, x, form.conjugate, other, ascending);
+            if constexpr (Solve)
+              for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
+            // conj(D') * x = conj(D' * conj(x))
+            const auto conjugate = [&] {
+              if (form.conjugate)
+                for (pack<T>& value : own) value = conjugated<T>(value);
+            };
+            conjugate();
+            if (lower)
+              apply_diagonal_block<Solve, true, true>(block, form.unit, own);
+            else
+              apply_diagonal_block<Solve, true, false>(block, form.unit, own);
+            conjugate();
+            if constexpr (!Solve)
+              for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
+          } else {
+            if constexpr (!Solve) {
+              for (int c = 0; c < N; c++) store<1>(&other[c], own[c]);
+              add_group(a, j, first, last, other, x, ascending);
+            }
+            if (lower)
+              apply_diagonal_block<Solve, false, true>(block, form.unit, own);
+            else
+              apply_diagonal_block<Solve, false, false>(block, form.unit, own);
+            if constexpr (Solve) {
+              for (int c = 0; c < N; c++) store<1>(&other[c], -own[c]);
+              add_group(a, j, first, last, other, x, ascending);
+            }
+          }
+          assign(x.from(j), own);
+        });
       },
       vector);
 }

@@ -19,29 +19,28 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
   const full<T> matrix{a, *lda, *n};
   with_vectors(
       [&](auto x) {
-        const auto update = [&]<int N>(index j) __attribute__((always_inline)) {
+        const auto update = [&]<int N>(index j) QVX_INLINE {
           factor<T> t[N][1];
           for (int c = 0; c < N; c++)
             t[c][0] = factor<T>(*alpha * conj<Conjugate>(factors.from(j)[c]));
           update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
         };
         const auto skipped = [&](index j) { return !AllColumns && factors[j] == T(0); };
-        for_columns<4>(
-            0, *n, [&]<int N>(index j) __attribute__((always_inline)) {
-              int zeros = 0;
-              for (int c = 0; c < N; c++) zeros += skipped(j + c);
-              if (zeros == 0) return update.template operator()<N>(j);
-              for (int c = 0; c < N; c++)
-                if (!skipped(j + c)) update.template operator()<1>(j + c);
-            });
+        for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
+          int zeros = 0;
+          for (int c = 0; c < N; c++) zeros += skipped(j + c);
+          if (zeros == 0) return update.template operator()<N>(j);
+          for (int c = 0; c < N; c++)
+            if (!skipped(j + c)) update.template operator()<1>(j + c);
+        });
       },
       vector_of(x, *m, *incx));
 }
 
 // Adds M vectors, each times its factor t(c), to the columns j..j+N of a triangle.
 template <bool Hermitian, int N, int M, class T, class Matrix, class Vector>
-[[gnu::always_inline]] inline void update_group(bool upper, index n, const Matrix& a, index j,
-                                                columns<M, Vector> x, const T (&t)[N][M]) {
+QVX_INLINE inline void update_group(bool upper, index n, const Matrix& a, index j,
+                                    columns<M, Vector> x, const T (&t)[N][M]) {
   factor<T> factors[N][M];
   for (int c = 0; c < N; c++)
     for (int v = 0; v < M; v++) factors[c][v] = factor<T>(t[c][v]);
@@ -69,10 +68,9 @@ template <bool Hermitian, int N, int M, class T, class Matrix, class Vector>
 // Updates the columns first..last of a triangle with M vectors; factors(j, t) gives column j's.
 template <bool Hermitian, bool AllColumns, int M, class T, class Matrix, class Vector,
           class Factors>
-[[gnu::always_inline]] inline void update_triangle(bool upper, index n, index first, index last,
-                                                   const Matrix& a, columns<M, Vector> x,
-                                                   Factors&& factors) {
-  const auto update = [&]<int N>(index j) __attribute__((always_inline)) {
+QVX_INLINE inline void update_triangle(bool upper, index n, index first, index last,
+                                       const Matrix& a, columns<M, Vector> x, Factors&& factors) {
+  const auto update = [&]<int N>(index j) QVX_INLINE {
     T t[N][M];
     for (int c = 0; c < N; c++) factors(j + c, t[c]);
     update_group<Hermitian>(upper, n, a, j, x, t);
@@ -80,17 +78,16 @@ template <bool Hermitian, bool AllColumns, int M, class T, class Matrix, class V
   const auto skipped = [&](index j) {
     return !AllColumns && std::all_of(x.column, x.column + M, [&](auto v) { return v[j] == T(0); });
   };
-  for_groups(
-      a, upper, true, first, last, [&]<int N>(index j) __attribute__((always_inline)) {
-        int zeros = 0;
-        for (int c = 0; c < N; c++) zeros += skipped(j + c);
-        if (zeros == 0) return update.template operator()<N>(j);
-        for (index k = j; k < j + N; k++)
-          if (!skipped(k))
-            update.template operator()<1>(k);
-          else if constexpr (Hermitian)
-            a.column(k)[k].im = 0;
-      });
+  for_groups(a, upper, true, first, last, [&]<int N>(index j) QVX_INLINE {
+    int zeros = 0;
+    for (int c = 0; c < N; c++) zeros += skipped(j + c);
+    if (zeros == 0) return update.template operator()<N>(j);
+    for (index k = j; k < j + N; k++)
+      if (!skipped(k))
+        update.template operator()<1>(k);
+      else if constexpr (Hermitian)
+        a.column(k)[k].im = 0;
+  });
 }
 
 // A := alpha * x * x' + A in the columns first..last
@@ -211,19 +208,17 @@ void syr2k_panel(const char* uplo, const char*, const index* n, const index* k,
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
   const triangle<T> matrix{c, *ldc, *columns_of_c};
-  for_groups(
-      matrix, upper, true, wanted.first,
-      wanted.last, [&]<int N>(index j) __attribute__((always_inline)) {
-        for (index l = 0; l < *k; l++) {
-          const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};
-          T t[N][2];
-          for (int p = 0; p < N; p++) {
-            t[p][0] = -conj(y[j + p]);
-            t[p][1] = -conj(x[j + p]);
-          }
-          update_group<false>(upper, *n, matrix, j, columns<2, contiguous<const T>>{x, y}, t);
-        }
-      });
+  for_groups(matrix, upper, true, wanted.first, wanted.last, [&]<int N>(index j) QVX_INLINE {
+    for (index l = 0; l < *k; l++) {
+      const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};
+      T t[N][2];
+      for (int p = 0; p < N; p++) {
+        t[p][0] = -conj(y[j + p]);
+        t[p][1] = -conj(x[j + p]);
+      }
+      update_group<false>(upper, *n, matrix, j, columns<2, contiguous<const T>>{x, y}, t);
+    }
+  });
 }
 
 }  // namespace qvx::level2

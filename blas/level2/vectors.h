@@ -121,13 +121,12 @@ inline auto multiplier(pack<T> v) {
 // Stores the first elements of N packs side by side, as whole packs: a load of a pack needn't wait
 // for its parts then.
 template <int N, class Vector, class P>
-[[gnu::always_inline]] inline void assign(Vector vector, const P (&values)[N]) {
+QVX_INLINE inline void assign(Vector vector, const P (&values)[N]) {
   constexpr int Bytes = sizeof(vector[0]);
   if constexpr (N == 1 || Bytes == 16) {
-    unroll<N>([&](auto k)
-                  __attribute__((always_inline)) { vector.template store<1>(k, values[k]); });
+    unroll<N>([&](auto k) QVX_INLINE { vector.template store<1>(k, values[k]); });
   } else if constexpr (Bytes == 8) {
-    unroll<N / 2>([&](auto p) __attribute__((always_inline)) {
+    unroll<N / 2>([&](auto p) QVX_INLINE {
       vector.template store<2>(2 * p, interleave_low<8>(values[2 * p], values[2 * p + 1]));
     });
   } else {
