@@ -9,6 +9,16 @@
 
 namespace qvx::level2 {
 
+// Calls work<N>(j) for N columns at once, or work<1> for each of them that isn't skipped.
+template <int N, class Skipped, class Work>
+QVX_INLINE inline void for_active_columns(index j, Skipped&& skipped, Work&& work) {
+  int active = 0;
+  for (int c = 0; c < N; c++) active += !skipped(j + c);
+  if (active == N) return work.template operator()<N>(j);
+  for (int c = 0; c < N; c++)
+    if (!skipped(j + c)) work.template operator()<1>(j + c);
+}
+
 // A := alpha * x * y' + A, y conjugated or not. With `AllColumns` those with y(j) = 0 are no
 // exception.
 template <class T, bool Conjugate = false, bool AllColumns = false>
@@ -26,19 +36,14 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
           update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
         };
         const auto skipped = [&](index j) { return !AllColumns && factors[j] == T(0); };
-        for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
-          int zeros = 0;
-          for (int c = 0; c < N; c++) zeros += skipped(j + c);
-          if (zeros == 0) return update.template operator()<N>(j);
-          for (int c = 0; c < N; c++)
-            if (!skipped(j + c)) update.template operator()<1>(j + c);
-        });
+        for_columns<4>(
+            0, *n, [&]<int N>(index j) QVX_INLINE { for_active_columns<N>(j, skipped, update); });
       },
       vector_of(x, *m, *incx));
 }
 
 // Adds M vectors, each times its factor t(c), to the columns j..j+N of a triangle.
-template <bool Hermitian, int N, int M, class T, class Matrix, class Vector>
+template <int N, int M, class T, class Matrix, class Vector>
 QVX_INLINE inline void update_group(bool upper, index n, const Matrix& a, index j,
                                     columns<M, Vector> x, const T (&t)[N][M]) {
   factor<T> factors[N][M];
@@ -61,7 +66,6 @@ QVX_INLINE inline void update_group(bool upper, index n, const Matrix& a, index 
 #pragma GCC unroll 4
     for (int c = 0; c < N; c++)
       if (c == row || (row < c) == upper) update<1>(&block.column[c][row], values, factors[c]);
-    if constexpr (Hermitian) block.column[row][row].im = 0;
   }
 }
 
@@ -73,20 +77,15 @@ QVX_INLINE inline void update_triangle(bool upper, index n, index first, index l
   const auto update = [&]<int N>(index j) QVX_INLINE {
     T t[N][M];
     for (int c = 0; c < N; c++) factors(j + c, t[c]);
-    update_group<Hermitian>(upper, n, a, j, x, t);
+    update_group(upper, n, a, j, x, t);
   };
   const auto skipped = [&](index j) {
     return !AllColumns && std::all_of(x.column, x.column + M, [&](auto v) { return v[j] == T(0); });
   };
   for_groups(a, upper, true, first, last, [&]<int N>(index j) QVX_INLINE {
-    int zeros = 0;
-    for (int c = 0; c < N; c++) zeros += skipped(j + c);
-    if (zeros == 0) return update.template operator()<N>(j);
-    for (index k = j; k < j + N; k++)
-      if (!skipped(k))
-        update.template operator()<1>(k);
-      else if constexpr (Hermitian)
-        a.column(k)[k].im = 0;
+    for_active_columns<N>(j, skipped, update);
+    if constexpr (Hermitian)
+      for (index k = j; k < j + N; k++) a.column(k)[k].im = 0;
   });
 }
 
@@ -216,7 +215,7 @@ void syr2k_panel(const char* uplo, const char*, const index* n, const index* k,
         t[p][0] = -conj(y[j + p]);
         t[p][1] = -conj(x[j + p]);
       }
-      update_group<false>(upper, *n, matrix, j, columns<2, contiguous<const T>>{x, y}, t);
+      update_group(upper, *n, matrix, j, columns<2, contiguous<const T>>{x, y}, t);
     }
   });
 }
