@@ -64,9 +64,13 @@ fft_status init(fft_dft_spec<R>& spec) {
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
       spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length, 4 * spec.length));
   }
+  if (spec.kind == fft_kind::unordered)
+    spec.digits =
+        sizeof(R) == 8 ? digit_order(spec.length, 5000, 89) : digit_order(spec.length, 2000, 47);
   // Columns often lie whole pages apart: see fft_row.
   const std::int64_t n = spec.served;
-  if (n <= fft_columns<R>::longest && !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
+  if (!spec.digits && n <= fft_columns<R>::longest &&
+      !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return fft_status::no_memory;
   if (n <= largest_codelet) spec.codelet = dft_codelet_of<R>(n);
   if (spec.codelet) return fft_status::done;
@@ -106,6 +110,18 @@ void convolve(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* t
     multiply(product, spec.chirp.get(), to, n);
 }
 
+// A line in natural order.
+template <class R>
+void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
+               R scale, void* work) {
+  if (spec.codelet)
+    spec.codelet(from, to, backward, scale, 0, 0);
+  else if (spec.row)
+    spec.row.run(from, to, backward, scale, aligned<complex<R>>(work));
+  else
+    convolve(spec, from, to, backward, scale, aligned<void>(work));
+}
+
 template <class R>
 void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next, complex<R>* to,
           std::int64_t next_to, std::int64_t count, bool backward, R scale, void* work) {
@@ -118,9 +134,11 @@ void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next
 
 template <class R>
 std::int64_t rows_size(const fft_dft_spec<R>& spec) {
+  constexpr std::int64_t value = sizeof(complex<R>);
   if (spec.codelet) return 0;
-  if (spec.row) return spec.row.work_size() * std::int64_t(sizeof(complex<R>));
-  return padded(spec.chirp_spec->served) * std::int64_t(sizeof(complex<R>)) +
+  const std::int64_t ordered = spec.digits ? padded(spec.length) * value : 0;
+  if (spec.row) return ordered + spec.row.work_size() * value;
+  return ordered + padded(spec.chirp_spec->served) * value +
          fft_dft_spec_buffer_size(*spec.chirp_spec);
 }
 
@@ -252,12 +270,17 @@ template <class R>
 void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
                  complex<std::type_identity_t<R>>* destination, bool backward,
                  std::type_identity_t<R> scale, void* work) {
-  if (spec.codelet)
-    spec.codelet(source, destination, backward, scale, 0, 0);
-  else if (spec.row)
-    spec.row.run(source, destination, backward, scale, aligned<complex<R>>(work));
-  else
-    convolve(spec, source, destination, backward, scale, aligned<void>(work));
+  if (!spec.digits) return transform(spec, source, destination, backward, scale, work);
+  const std::int64_t n = spec.length;
+  auto* const ordered = aligned<complex<R>>(work);
+  void* const rest = ordered + padded(n);
+  if (backward) {
+    spec.digits.each(n, [&](auto at, auto frequency) { ordered[frequency] = source[at]; });
+    transform(spec, ordered, destination, backward, scale, rest);
+  } else {
+    transform(spec, source, ordered, backward, scale, rest);
+    spec.digits.each(n, [&](auto at, auto frequency) { destination[at] = ordered[frequency]; });
+  }
 }
 
 #define INSTANTIATE(R)                                                                \

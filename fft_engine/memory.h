@@ -1,38 +1,23 @@
-// The engine's memory: blocks from the core, 64-byte aligned.
+// Tables that live as long as the record that owns them.
 #pragma once
 
-#include <cstdint>
 #include <limits>
-#include <utility>
 
 #include "qvx/dft_memory.h"
+#include "qvx/memory.h"
 
 namespace qvx {
 
-// An array that lives as long as the record that owns it. Empty when there was no memory.
-template <class T>
-class fft_table {
- public:
-  fft_table() = default;
-  explicit fft_table(std::int64_t count) {
-    if (count <= std::numeric_limits<std::int32_t>::max() / std::int64_t(sizeof(T)))
-      data_ = static_cast<T*>(qvx_dft_wvrMalloc(std::int32_t(count * std::int64_t(sizeof(T)))));
+// Blocks are 64-byte aligned, whatever is asked for.
+struct fft_memory {
+  static void* take(std::uint64_t bytes, std::int32_t) {
+    constexpr std::uint64_t most = std::numeric_limits<std::int32_t>::max();
+    return bytes <= most ? qvx_dft_wvrMalloc(std::int32_t(bytes)) : nullptr;
   }
-  fft_table(fft_table&& other) noexcept : data_(std::exchange(other.data_, nullptr)) {}
-  fft_table& operator=(fft_table&& other) noexcept {
-    std::swap(data_, other.data_);
-    return *this;
-  }
-  ~fft_table() {
-    if (data_) qvx_dft_wvrFree(data_);
-  }
-
-  explicit operator bool() const { return data_ != nullptr; }
-  T* get() const { return data_; }
-  T& operator[](std::int64_t i) const { return data_[i]; }
-
- private:
-  T* data_ = nullptr;
+  static void give_back(void* block) { qvx_dft_wvrFree(block); }
 };
+
+template <class T>
+using fft_table = buffer<T, fft_memory>;
 
 }  // namespace qvx

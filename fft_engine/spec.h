@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dft/kernels/codelets.h"
+#include "fft_engine/digits.h"
 #include "fft_engine/fft.h"
 #include "fft_engine/row.h"
 
@@ -18,6 +19,7 @@ struct fft_dft_spec {
   fft_row<R> row;
   fft_dft_spec* chirp_spec;
   fft_table<complex<R>> chirp, chirp_transformed;
+  digit_order digits;                   // of spectra that aren't in natural order
   fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
 
   // Lines that don't lie as the stages want them pass through a block of so many.

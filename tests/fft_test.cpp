@@ -124,6 +124,58 @@ TYPED_TEST(Fft, RealOfAnyLength) {
   }
 }
 
+// Where three values are all that isn't zero, any result is soon told.
+TYPED_TEST(Fft, LongLengths) {
+  using R = TypeParam;
+  for (i64 n : {4096, 5040, 65536, 100000, 120011, 1 << 18, 3 << 18, 1 << 20, 1 << 22}) {
+    transform<R> spec(fft_kind::complex, n);
+    const i64 places[] = {1, n / 3, n - 2};
+    std::vector<complex<R>> x(n), y(n);
+    for (i64 place : places) x[place] = {R(1), R(0.5)};
+    for (bool backward : {false, true}) {
+      (backward ? fft_dft_bwd<R> : fft_dft_fwd<R>)(*spec, fft_values<R>(x.data()),
+                                                   fft_values(y.data()), 1, 1, spec.work());
+      std::vector<wide_complex> expected;
+      for (i64 k = 0; k < n; k += n / 500) {
+        expected.emplace_back();
+        for (i64 place : places)
+          expected.back() += widen(x[place]) * root_of_unity((backward ? n - place : place) * k, n);
+      }
+      EXPECT_LT(error<R>(expected, [&](i64 i) { return y[i * (n / 500)]; }), tolerance<R>) << n;
+    }
+  }
+}
+
+TYPED_TEST(Fft, SpectraInTheOrderOfReversedDigits) {
+  using R = TypeParam;
+  const bool single = sizeof(R) == 4;
+  const i64 n = single ? 2100 : 8400;  // 4 3 5 5 7 and 4 4 3 5 5 7
+  transform<R> natural(fft_kind::complex, n), reversed(fft_kind::unordered, n);
+  const auto x = random_values<complex<R>>(n, 1);
+  std::vector<complex<R>> y(n), z(x);
+  fft_dft_row<R>(*natural, x.data(), y.data(), false, 1, natural.work());
+  fft_dft_fwd(*reversed, fft_values<R>(z.data()), fft_values(z.data()), 1, 1, reversed.work());
+  const i64 unit = single ? 1 : 4;
+  EXPECT_EQ(z[1], y[n / 4]);
+  EXPECT_EQ(z[12 * unit], y[35]);
+  EXPECT_EQ(z[300 * unit], y[1]);
+  fft_dft_row<R>(*reversed, z.data(), z.data(), true, 1 / R(n), reversed.work());
+  const std::vector<wide_complex> original = [&] {
+    std::vector<wide_complex> wide;
+    for (auto value : x) wide.push_back(widen(value));
+    return wide;
+  }();
+  EXPECT_LT(error<R>(original, [&](i64 i) { return z[i]; }), tolerance<R>);
+
+  for (i64 length : {single ? 1980 : 4950, 8192, 53 * 97 * 2}) {
+    transform<R> spec(fft_kind::unordered, length);
+    std::vector<complex<R>> impulse(length);
+    impulse[1] = 1;
+    fft_dft_row<R>(*spec, impulse.data(), impulse.data(), false, 1, spec.work());
+    EXPECT_NEAR(impulse[1].im, -2 * std::numbers::pi / double(length), 1e-6) << length;
+  }
+}
+
 // Lines at strides, neighbouring columns, split values: each the same as one line after the other.
 TYPED_TEST(Fft, ManyLines) {
   using R = TypeParam;

@@ -101,16 +101,21 @@ constexpr int generator(int prime) {
 // generator's inverse powers, over their number.
 template <int N>
 constexpr auto cyclic_factors = [] {
-  std::array<cdouble, N - 1> factors, outer, inner;
+  std::array<cdouble, N - 1> factors;
+  std::array<complex<fixed>, N - 1> outer, inner;
   const int step = inverse(generator(N), N);
   for (int t = 0, x = 1; t < N - 1; t++, x = x * step % N) {
-    outer[t] = constant_root(x, N);
-    inner[t] = constant_root(t, N - 1);
+    outer[t] = fixed_root(x, N);
+    inner[t] = fixed_root(t, N - 1);
   }
   for (int k = 0; k < N - 1; k++) {
-    factors[k] = 0;
-    for (int t = 0; t < N - 1; t++) factors[k] += outer[t] * inner[t * k % (N - 1)];
-    factors[k] = factors[k] * (1.0 / (N - 1));
+    complex<fixed> sum(0);
+    for (int t = 0; t < N - 1; t++) {
+      const complex<fixed> a = outer[t], b = inner[t * k % (N - 1)];
+      sum += {(product(a.re, b.re) - product(a.im, b.im)) / (N - 1),
+              (product(a.re, b.im) + product(a.im, b.re)) / (N - 1)};
+    }
+    factors[k] = rounded(sum);
   }
   return factors;
 }();

@@ -1,4 +1,4 @@
-// Work memory that lives as long as one call.
+// Arrays that free themselves.
 #pragma once
 
 #include <cstdint>
@@ -8,21 +8,28 @@
 
 namespace qvx {
 
+// Work memory for one call.
+struct call_memory {
+  static void* take(std::uint64_t bytes, std::int32_t alignment) {
+    return qvx_serv_allocate(bytes, alignment);
+  }
+  static void give_back(void* block) { qvx_serv_deallocate(block); }
+};
+
 // An array from the core's memory, not initialised. It is empty when the request was refused.
-template <class T>
+template <class T, class Memory = call_memory>
 class buffer {
  public:
   buffer() = default;
-  explicit buffer(std::int64_t count, int alignment = 128)
-      : data_(static_cast<T*>(
-            qvx_serv_allocate(std::uint64_t(count) * sizeof(T), std::int32_t(alignment)))) {}
+  explicit buffer(std::int64_t count, std::int32_t alignment = 128)
+      : data_(static_cast<T*>(Memory::take(std::uint64_t(count) * sizeof(T), alignment))) {}
   buffer(buffer&& other) noexcept : data_(std::exchange(other.data_, nullptr)) {}
   buffer& operator=(buffer&& other) noexcept {
     std::swap(data_, other.data_);
     return *this;
   }
   ~buffer() {
-    if (data_) qvx_serv_deallocate(data_);
+    if (data_) Memory::give_back(data_);
   }
 
   explicit operator bool() const { return data_ != nullptr; }
