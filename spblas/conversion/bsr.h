@@ -22,7 +22,7 @@ struct block_matrix : compressed<T, I> {
 
 enum class wanted { count, structure, all };
 
-// Inlined, its loop would run out of registers.
+// Inlined, this loop and the next would run out of registers.
 template <class T, class I>
 [[gnu::noinline]] I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr,
                                wanted what) {
@@ -66,8 +66,8 @@ template <class T, class I>
 }
 
 template <class T, class I>
-void bsr_to_csr(block_matrix<T, I> bsr, std::int64_t block_rows, compressed<T, I> csr,
-                bool with_values, bool with_zeros) {
+[[gnu::noinline]] void bsr_to_csr(block_matrix<T, I> bsr, std::int64_t block_rows,
+                                  compressed<T, I> csr, bool with_values, bool with_zeros) {
   std::int64_t found = 0;
   csr.pointers[0] = csr.base;
   for (std::int64_t row = 0; row < block_rows; row++)
@@ -77,9 +77,10 @@ void bsr_to_csr(block_matrix<T, I> bsr, std::int64_t block_rows, compressed<T, I
         const T* values = bsr.block(b) + r * bsr.down();
         for (std::int64_t q = 0; q < bsr.size; q++) {
           const T value = values[q * bsr.right()];
-          if (!with_zeros && is_zero(value)) continue;
-          if (with_values) csr.values[found] = value;
-          csr.indices[found++] = I(first + q);
+          if (with_zeros || !is_zero(value)) {
+            if (with_values) csr.values[found] = value;
+            csr.indices[found++] = I(first + q);
+          }
         }
       }
       csr.pointers[row * bsr.size + r + 1] = I(found + csr.base);
