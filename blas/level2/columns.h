@@ -162,8 +162,8 @@ inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex
 }
 
 template <int N, class T, class Target>
-QVX_INLINE inline void add_columns(index rows, columns<N, contiguous<const T>> a, const T (&t)[N],
-                                   Target y) {
+QVX_INLINE inline void add_columns(index rows, const columns<N, contiguous<const T>>& a,
+                                   const T (&t)[N], Target y) {
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
   // Several packs take turns, so that an addition needn't wait for the one before. The fences keep
@@ -188,7 +188,7 @@ QVX_INLINE inline void add_columns(index rows, columns<N, contiguous<const T>> a
 }
 
 template <int N, class T, class Source>
-QVX_INLINE inline void dot_columns(index rows, columns<N, contiguous<const T>> a, Source x,
+QVX_INLINE inline void dot_columns(index rows, const columns<N, contiguous<const T>>& a, Source x,
                                    bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
   for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
@@ -199,7 +199,7 @@ QVX_INLINE inline void dot_columns(index rows, columns<N, contiguous<const T>> a
 }
 
 template <int N, class T, class Source, class Target>
-QVX_INLINE inline void add_dot_columns(index rows, columns<N, contiguous<const T>> a,
+QVX_INLINE inline void add_dot_columns(index rows, const columns<N, contiguous<const T>>& a,
                                        const T (&t)[N], Target y, Source x, bool conjugate,
                                        T (&s)[N]) {
   split_factor<T> factors[N];
@@ -230,8 +230,8 @@ QVX_INLINE inline void update(T* a, const operand<T> (&x)[M], const factor<T> (&
 }
 
 template <int N, int M, class T, class Vector>
-QVX_INLINE inline void update_columns(index rows, columns<N, contiguous<T>> a, columns<M, Vector> x,
-                                      const factor<T> (&t)[N][M]) {
+QVX_INLINE inline void update_columns(index rows, const columns<N, contiguous<T>>& a,
+                                      const columns<M, Vector>& x, const factor<T> (&t)[N][M]) {
   for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
     operand<T> values[M];
     unroll<M>([&](auto v)

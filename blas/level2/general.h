@@ -13,7 +13,7 @@ template <class T>
 void scale(index n, T beta, strided<T> y) {
   if (beta == T(1)) return;
   with_vectors(
-      [&](auto all) {
+      [&](auto all) QVX_INLINE {
         if (beta == T(0))
           for (index i = 0; i < n; i++) all[i] = T(0);
         else
@@ -44,7 +44,7 @@ QVX_INLINE inline void for_all_columns(const Matrix& a, index n, Work&& work) {
 template <class T, class Matrix, class Source>
 void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T> y) {
   with_vectors(
-      [&](auto y) {
+      [&](auto y) QVX_INLINE {
         for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
           T t[N];
           for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
@@ -59,7 +59,7 @@ template <class T, class Matrix>
 void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool conjugate,
                             strided<const T> x, strided<T> y) {
   with_vectors(
-      [&](auto x) {
+      [&](auto x) QVX_INLINE {
         for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
           T s[N];
           dot_group(a, j, 0, m, x, conjugate, s);
@@ -111,7 +111,7 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
   if (*alpha == T(0)) return;
   const full<const T> matrix{a, *lda, *n};
   with_vectors(
-      [&](auto y, auto x) {
+      [&](auto y, auto x) QVX_INLINE {
         for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
           T t[N], s[N];
           for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];

@@ -21,7 +21,7 @@ QVX_INLINE inline operand<complex<R>> load_parts(Source x, index i) {
 }
 
 template <int N, class R, class Target>
-QVX_INLINE inline void add_real_columns(index rows, columns<N, contiguous<const R>> a,
+QVX_INLINE inline void add_real_columns(index rows, const columns<N, contiguous<const R>>& a,
                                         const complex<R> (&t)[N], Target y) {
   constexpr int W = width<complex<R>>;
   split_factor<complex<R>> factors[N];
@@ -46,8 +46,8 @@ QVX_INLINE inline void add_real_columns(index rows, columns<N, contiguous<const 
 }
 
 template <int N, class R, class Source>
-QVX_INLINE inline void dot_real_columns(index rows, columns<N, contiguous<const R>> a, Source x,
-                                        complex<R> (&s)[N]) {
+QVX_INLINE inline void dot_real_columns(index rows, const columns<N, contiguous<const R>>& a,
+                                        Source x, complex<R> (&s)[N]) {
   dot_sum<complex<R>> sums[N];
   for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
     const auto parts = load_parts<Count, R>(x, i);
@@ -76,7 +76,7 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
   const full<const R> matrix{a, *lda, *n};
   if (transposed)
     with_vectors(
-        [&](auto x) {
+        [&](auto x) QVX_INLINE {
           for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
             T s[N];
             dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
@@ -86,7 +86,7 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
         from);
   else
     with_vectors(
-        [&](auto y) {
+        [&](auto y) QVX_INLINE {
           for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
             T t[N];
             for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];

@@ -163,15 +163,13 @@ QVX_INLINE inline void for_groups(const Matrix& a, bool upper, bool ascending, i
                                   index last, Work&& work) {
   const index singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
   const index begin = upper ? first + singles : first, end = upper ? last : last - singles;
-  const auto one_by_one = [&] {
-    const index from = upper ? first : end;
-    for (index k = 0; k < singles; k++)
-      work.template operator()<1>(from + (ascending ? k : singles - 1 - k));
-  };
-  if (upper == ascending) one_by_one();
-  for (index k = 0; k < end - begin; k += 4)
-    work.template operator()<4>(ascending ? begin + k : end - 4 - k);
-  if (upper != ascending) one_by_one();
+  for (const bool grouped : {upper != ascending, upper == ascending})
+    if (grouped)
+      for (index k = 0; k < end - begin; k += 4)
+        work.template operator()<4>(ascending ? begin + k : end - 4 - k);
+    else
+      for (index k = 0; k < singles; k++)
+        work.template operator()<1>((upper ? first : end) + (ascending ? k : singles - 1 - k));
 }
 
 }  // namespace qvx::level2

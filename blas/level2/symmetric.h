@@ -11,7 +11,7 @@ namespace qvx::level2 {
 
 // y += H * t for the N by N block on the diagonal, `a` giving its columns from its first row.
 template <bool Upper, int N, class T>
-QVX_INLINE inline void add_diagonal_block(columns<N, contiguous<const T>> a, const T (&t)[N],
+QVX_INLINE inline void add_diagonal_block(const columns<N, contiguous<const T>>& a, const T (&t)[N],
                                           pack<T> (&y)[N]) {
   decltype(multiplier<T>(y[0])) factors[N], conjugates[N];
   for (int c = 0; c < N; c++) {
@@ -38,7 +38,7 @@ void add_symmetric_product(bool upper, index n, index first, index last, T alpha
                            strided<const T> from, strided<T> to) {
   const factor<T> scaled(alpha);
   with_vectors(
-      [&](auto x, auto y) {
+      [&](auto x, auto y) QVX_INLINE {
         for_groups(a, upper, true, first, last, [&]<int N>(index j) QVX_INLINE {
           T t[N], s[N];
           pack<T> block[N];

@@ -49,7 +49,7 @@ struct triangular_form {
 // x := op(D) * x or inv(op(D)) * x for the N by N triangle on the diagonal, `a` giving its columns
 // from its first row. `Lower` is the shape of op(D).
 template <bool Solve, bool Transposed, bool Lower, int N, class T>
-QVX_INLINE inline void apply_diagonal_block(columns<N, contiguous<const T>> a, bool unit,
+QVX_INLINE inline void apply_diagonal_block(const columns<N, contiguous<const T>>& a, bool unit,
                                             pack<T> (&x)[N]) {
   const auto element = [&](int row, int column) {
     return load<1>(Transposed ? &a.column[row][column] : &a.column[column][row]);
@@ -79,7 +79,7 @@ QVX_INLINE inline void apply_diagonal_block(columns<N, contiguous<const T>> a, b
 template <bool Solve, class T, class Matrix>
 void apply_triangle(const triangular_form& form, index n, const Matrix& a, strided<T> vector) {
   with_vectors(
-      [&](auto x) {
+      [&](auto x) QVX_INLINE {
         const bool lower = form.upper == form.transposed, ascending = lower == Solve;
         for_groups(a, form.upper, ascending, 0, n, [&]<int N>(index j) QVX_INLINE {
           const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;

@@ -28,7 +28,7 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
   const auto factors = vector_of(y, *n, *incy);
   const full<T> matrix{a, *lda, *n};
   with_vectors(
-      [&](auto x) {
+      [&](auto x) QVX_INLINE {
         const auto update = [&]<int N>(index j) QVX_INLINE {
           factor<T> t[N][1];
           for (int c = 0; c < N; c++)
@@ -45,7 +45,7 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
 // Adds M vectors, each times its factor t(c), to the columns j..j+N of a triangle.
 template <int N, int M, class T, class Matrix, class Vector>
 QVX_INLINE inline void update_group(bool upper, index n, const Matrix& a, index j,
-                                    columns<M, Vector> x, const T (&t)[N][M]) {
+                                    const columns<M, Vector>& x, const T (&t)[N][M]) {
   factor<T> factors[N][M];
   for (int c = 0; c < N; c++)
     for (int v = 0; v < M; v++) factors[c][v] = factor<T>(t[c][v]);
@@ -73,7 +73,8 @@ QVX_INLINE inline void update_group(bool upper, index n, const Matrix& a, index 
 template <bool Hermitian, bool AllColumns, int M, class T, class Matrix, class Vector,
           class Factors>
 QVX_INLINE inline void update_triangle(bool upper, index n, index first, index last,
-                                       const Matrix& a, columns<M, Vector> x, Factors&& factors) {
+                                       const Matrix& a, const columns<M, Vector>& x,
+                                       Factors&& factors) {
   const auto update = [&]<int N>(index j) QVX_INLINE {
     T t[N][M];
     for (int c = 0; c < N; c++) factors(j + c, t[c]);
@@ -95,7 +96,7 @@ void rank_1_update(bool upper, index n, index first, index last, Factor alpha, c
                    strided<const T> vector) {
   if (n <= 0 || alpha == Factor(0)) return;
   with_vectors(
-      [&](auto x) {
+      [&](auto x) QVX_INLINE {
         update_triangle<Hermitian, false, 1, T>(
             upper, n, first, last, a, columns<1, decltype(x)>{x},
             [&](index j, T(&t)[1]) { t[0] = alpha * conj<Hermitian>(x[j]); });
@@ -108,7 +109,7 @@ template <bool Hermitian, bool AllColumns, class T, class Matrix>
 void rank_2_update(bool upper, index n, index first, index last, T alpha, const Matrix& a,
                    strided<const T> from, strided<const T> with) {
   with_vectors(
-      [&](auto x, auto y) {
+      [&](auto x, auto y) QVX_INLINE {
         update_triangle<Hermitian, AllColumns, 2, T>(
             upper, n, first, last, a, columns<2, decltype(x)>{x, y}, [&](index j, T(&t)[2]) {
               t[0] = alpha * conj<Hermitian>(y[j]);

@@ -143,7 +143,7 @@ inline strided<T> vector_of(T* lowest, index length, index stride) {
 
 // Calls work(vectors...) with contiguous vectors if all strides are one.
 template <class Work, class... T>
-inline void with_vectors(Work&& work, strided<T>... vectors) {
+QVX_INLINE inline void with_vectors(Work&& work, strided<T>... vectors) {
   if ((vectors.is_contiguous() && ...))
     work(contiguous<T>{vectors.start}...);
   else
