@@ -45,7 +45,8 @@ void measure(const std::string& name, Arguments*... arguments) {
 template <class T>
 void measure_all(const std::string& p, const std::string& result, const std::string& real_factor) {
   using R = real_of<T>;
-  static std::vector<T> x(8000000, T(R(0.5))), y(8000256, T(R(0.5)));
+  // y is longer: some distances between two arrays keep them from sharing the first cache.
+  static std::vector<T> x(8000000, T(R(0.5))), y(8100000, T(R(0.5)));
   static const T minus = T(-1), small = T(R(1e-9));
   static const R cosine = R(0.6), sine = R(0.8);
   static const i64 one = 1;
