@@ -20,7 +20,7 @@ struct smallest {
   static __m128d better(__m128d a, __m128d b) { return _mm_min_pd(a, b); }
 };
 
-// A vector of |x| or |re| + |im|.
+// A pack of |x| or |re| + |im|.
 template <class T>
 pack<T> magnitudes(const T* x) {
   const auto v = magnitude(load(whole{}, x));
@@ -35,10 +35,10 @@ pack<T> magnitudes(const T* x) {
   }
 }
 
-inline int equal_lanes(__m128 a, __m128 b) {
+inline int equal_places(__m128 a, __m128 b) {
   return _mm_movemask_ps(_mm_cmpeq_ps(a, b));
 }
-inline int equal_lanes(__m128d a, __m128d b) {
+inline int equal_places(__m128d a, __m128d b) {
   return _mm_movemask_pd(_mm_cmpeq_pd(a, b));
 }
 
@@ -61,10 +61,10 @@ i64 find_in_packs(i64 n, Magnitudes magnitudes) {
   constexpr int all = (1 << step) - 1;
   const i64 last = n - step;
   pack<R> best = repeated<R>(magnitudes(0)[0]);
-  if (equal_lanes(best, best) != all) return 1;
+  if (equal_places(best, best) != all) return 1;
   i64 position = 0;  // of a block that holds the best
   const auto take = [&](pack<R> v, i64 start) {
-    if (equal_lanes(v, best) == all) return;
+    if (equal_places(v, best) == all) return;
     best = best_of<Order>(v);
     position = start;
   };
@@ -79,7 +79,7 @@ i64 find_in_packs(i64 n, Magnitudes magnitudes) {
   for (i64 k = i; k < n; k += step) v = Order::better(magnitudes(std::min(k, last)), v);
   take(v, i);
 
-  const auto places = [&] { return unsigned(equal_lanes(magnitudes(position), best)); };
+  const auto places = [&] { return unsigned(equal_places(magnitudes(position), best)); };
   while (position < last && !places()) position += step;
   position = std::min(position, last);
   return position + std::countr_zero(places()) + 1;

@@ -1,7 +1,7 @@
 // Dot products, sums of magnitudes and norms.
 //
 // The order of the additions is part of each routine's contract: the same numbers give the same
-// bits at any address. Terms go to vectors of running sums, block by block; these are added up, and
+// bits at any address. Terms go to packs of running sums, block by block; these are added up, and
 // the last terms follow one by one. Only the norms are free to choose.
 #pragma once
 
@@ -26,7 +26,7 @@ auto gathered(Term term) {
   };
 }
 
-// Adds the first terms to the running sums in turn, as many whole blocks of `Block` vectors as
+// Adds the first terms to the running sums in turn, as many whole blocks of `Block` packs as
 // there are, and returns where it stopped.
 template <int Block, class V, int Count, class Term>
 QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
@@ -39,9 +39,9 @@ QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
   return i;
 }
 
-// Adds the whole vectors from i on, and returns where it stopped.
+// Adds the whole packs from i on, and returns where it stopped.
 template <class V, class Term>
-i64 add_vectors(V& sum, i64 i, i64 n, Term term) {
+i64 add_packs(V& sum, i64 i, i64 n, Term term) {
   constexpr i64 step = sizeof(V) / sizeof(sum[0]);
   for (; i <= n - step; i += step) sum += term(whole{}, i);
   return i;
@@ -53,7 +53,7 @@ R add_singly(R sum, i64 i, i64 n, Term term) {
   return sum;
 }
 
-// The running sums in one vector: neighbours first, then their sums, and so on.
+// The running sums in one pack: neighbours first, then their sums, and so on.
 template <int Count, class V>
 V merge(const V* sums) {
   if constexpr (Count == 1)
@@ -62,31 +62,31 @@ V merge(const V* sums) {
     return merge<Count / 2>(sums) + merge<Count / 2>(sums + Count / 2);
 }
 
-inline double add_lanes(__m128d v) {
+inline double add_places(__m128d v) {
   return v[0] + v[1];
 }
-inline float add_lanes(__m128 v) {
+inline float add_places(__m128 v) {
   return (v[0] + v[2]) + (v[1] + v[3]);
 }
 
-// first + all terms, in `Count` vectors of running sums, the last terms one by one.
+// first + all terms, in `Count` packs of running sums, the last terms one by one.
 template <int Count, class R, class Term>
 QVX_INLINE inline R sum_in_blocks(R first, i64 n, Term term) {
   i64 i = 0;
   if (n >= Count * width<R>) {
     pack<R> sums[Count] = {{first}};
     i = add_blocks<Count>(sums, n, term);
-    first = add_lanes(merge<Count>(sums));
+    first = add_places(merge<Count>(sums));
   }
   return add_singly(first, i, n, term);
 }
 
-// The sum over elements side by side. Vectors left after the last block go to the first sum.
+// The sum over elements side by side. Packs left after the last block go to the first sum.
 template <int Block, class R, class Term>
 QVX_INLINE inline R sum_contiguous(i64 n, Term term) {
   pack<R> sums[4] = {};
   i64 i = add_blocks<Block>(sums, n, term);
-  i = add_vectors(sums[0], i, n, term);
+  i = add_packs(sums[0], i, n, term);
   const pack<R> v = merge<4>(sums);
   if constexpr (is_double<R>)
     return add_singly(v[0] + v[1], i, n, term);
@@ -206,16 +206,16 @@ real_of<T> asum(i64 n, const T* x, i64 incx) {
     });
   x = first_element(n, x, incx);
   const auto term = gathered<R>([=](i64 i) { return magnitude(x[i * incx]); });
-  constexpr int vectors = is_complex<T> ? 8 / width<R> : 8;
+  constexpr int packs = is_complex<T> ? 8 / width<R> : 8;
   if constexpr (!is_double<T>) {
-    return sum_in_blocks<vectors>(R(0), n, term);
+    return sum_in_blocks<packs>(R(0), n, term);
   } else {
-    pack<R> sums[vectors] = {};
-    i64 i = add_blocks<vectors>(sums, n, term);
-    pack<R> rest = merge<vectors>(sums);
-    if constexpr (is_complex<T>) rest = pack<R>{add_lanes(rest)};
-    i = add_vectors(rest, i, n, term);
-    return add_singly(add_lanes(rest), i, n, term);
+    pack<R> sums[packs] = {};
+    i64 i = add_blocks<packs>(sums, n, term);
+    pack<R> rest = merge<packs>(sums);
+    if constexpr (is_complex<T>) rest = pack<R>{add_places(rest)};
+    i = add_packs(rest, i, n, term);
+    return add_singly(add_places(rest), i, n, term);
   }
 }
 
@@ -236,7 +236,7 @@ double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
         sum += term(whole{}, i);
         i += 2;
       }
-    return add_singly(add_lanes(merge<8>(sums)), i, n, term);
+    return add_singly(add_places(merge<8>(sums)), i, n, term);
   }
   return sum_in_blocks<4>(0.0, n, gathered<double>([=](i64 i) {
                             if constexpr (is_complex<T>)

@@ -9,7 +9,7 @@
 
 namespace qvx::level1 {
 
-// y += alpha * x. Whole complex vectors add the halves of the product one after the other.
+// y += alpha * x. Whole complex packs add the halves of the product one after the other.
 template <class T>
 auto axpy_step(T alpha) {
   return [a = factor<T>(alpha)](auto count, const T* px, T* py) {
@@ -49,7 +49,7 @@ void axpby(i64 n, T alpha, const T* x, i64 incx, T beta, T* y, i64 incy) {
     });
   for_pairs(n, x, incx, y, incy, [=](auto count, const T* px, T* py) {
     const auto x = load(count, px), y = load(count, py);
-    // Double complex vectors side by side add whole products, others the halves of the second.
+    // Double complex packs add whole products, others the halves of the second.
     if constexpr (!is_complex<T> || (is_double<T> && std::is_same_v<decltype(count), whole>))
       store(count, py, a * x + b * y);
     else
