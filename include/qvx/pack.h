@@ -69,7 +69,7 @@ inline pack<T> repeated(real_of<T> re, real_of<T> im) {
     return pack<T>{re, im, re, im};
 }
 
-// (re, im) becomes (im, re).
+// (re, im) becomes (im, re). The shuffles of integers are the ones that leave v in its register.
 inline __m128 exchanged(__m128 v) {
   return __m128(_mm_shuffle_epi32(__m128i(v), _MM_SHUFFLE(2, 3, 0, 1)));
 }
