@@ -15,10 +15,11 @@ void run_column_stage(const places<R>& from, const places<R>& to, std::int64_t o
                       std::int64_t inner, const planar<R>* twiddles) {
   legs<Factor> from_leg(from.leg), to_leg(to.leg);
   const places<R> source = from, target = to;
-  for (std::int64_t i = 0; i < outer; i++, twiddles += Factor - 1)
-    for (std::int64_t j = 0; j < inner; j++) {
-      const auto in = from_leg.from(source.data + i * source.outer + j * source.inner);
-      const auto out = to_leg.from(target.data + i * target.outer + j * target.inner);
+  for (std::int64_t i = 0; i < outer; i++, twiddles += Factor - 1) {
+    const char* first = source.data + i * source.outer;
+    char* result = target.data + i * target.outer;
+    for (std::int64_t j = 0; j < inner; j++, first += source.inner, result += target.inner) {
+      const auto in = from_leg.from(first), out = to_leg.from(result);
       small_dft<Factor>(
           [&](auto k) QVX_INLINE {
             const char* const place = from_leg.template at<k>(in);
@@ -35,6 +36,7 @@ void run_column_stage(const places<R>& from, const places<R>& to, std::int64_t o
               store_planar(place, k ? z * twiddles[k - 1] : z);
           });
     }
+  }
 }
 
 template <form From, form To, class R>

@@ -30,46 +30,63 @@ struct row_results {
   }
 };
 
-// A last pack that isn't full overlaps the one before it.
+// Calls body(i) for packs of neighbouring values. A last one that isn't full overlaps the one
+// before.
+template <class R, class Body>
+QVX_INLINE inline void each_pack(std::int64_t count, const Body& body) {
+  constexpr int step = width<complex<R>>;
+  for (std::int64_t i = 0; i < count; i += step) {
+    if (step > 1) i = std::min(i, count - step);
+    body(i);
+  }
+}
+
+template <class R>
+QVX_INLINE inline packed<R> load_at(const char* place) {
+  return {load(reinterpret_cast<const complex<R>*>(place))};
+}
+
 template <int Factor, bool Backward, class R>
 void run_first_stage(const complex<R>* from, complex<R>* to, std::int64_t, std::int64_t rest,
                      const factor<complex<R>>* twiddles, R) {
-  constexpr int count = width<complex<R>>;
   row_results<Factor, Backward, stage_place::first, R> results{twiddles, {}};
-  legs<Factor> leg(rest);
-  for (std::int64_t i = 0; i < rest; i += count, results.twiddles += Factor - 1) {
-    i = std::min(i, rest - count);
+  legs<Factor> leg(rest * sizeof(complex<R>));
+  each_pack<R>(rest, [&](std::int64_t i) QVX_INLINE {
     const auto in = leg.from(from + i);
     complex<R>* const out = to + i * Factor;
-    small_dft<Factor>([&](auto k) QVX_INLINE { return packed<R>{load(leg.template at<k>(in))}; },
+    small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(leg.template at<k>(in)); },
                       [&](auto k, packed<R> x) QVX_INLINE {
                         constexpr int result = results.index(k);
                         const pack<R> z = results.template finished<result>(x);
                         store<1>(out + result, z);
-                        if constexpr (count == 2)
+                        if constexpr (width<complex<R>> == 2)
                           _mm_storeh_pi(reinterpret_cast<__m64*>(out + Factor + result), z);
                       });
-  }
+    results.twiddles += Factor - 1;
+  });
 }
 
 template <int Factor, bool Backward, stage_place Place, class R>
 void run_next_stage(const complex<R>* from, complex<R>* to, std::int64_t done, std::int64_t rest,
                     const factor<complex<R>>* twiddles, R scale) {
-  constexpr int count = width<complex<R>>;
   row_results<Factor, Backward, Place, R> results{twiddles, repeated<R>(scale)};
-  legs<Factor> from_leg(rest * done), to_leg(done);
-  for (std::int64_t i = 0; i < rest; i++, results.twiddles += Factor - 1)
-    for (std::int64_t j = 0; j < done; j += count) {
-      j = std::min(j, done - count);
-      const auto in = from_leg.from(from + i * done + j);
-      const auto out = to_leg.from(to + i * Factor * done + j);
-      small_dft<Factor>(
-          [&](auto k) QVX_INLINE { return packed<R>{load(from_leg.template at<k>(in))}; },
-          [&](auto k, packed<R> x) QVX_INLINE {
-            constexpr int result = results.index(k);
-            store(to_leg.template at<result>(out), results.template finished<result>(x));
-          });
-    }
+  const std::int64_t leg = done * sizeof(complex<R>);
+  legs<Factor> from_leg(rest * leg), to_leg(leg);
+  for (std::int64_t i = 0; i < rest; i++) {
+    each_pack<R>(done, [&](std::int64_t j) QVX_INLINE {
+      const auto in = from_leg.from(from + j), out = to_leg.from(to + j);
+      small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(from_leg.template at<k>(in)); },
+                        [&](auto k, packed<R> x) QVX_INLINE {
+                          constexpr int result = results.index(k);
+                          char* const place = to_leg.template at<result>(out);
+                          store(reinterpret_cast<complex<R>*>(place),
+                                results.template finished<result>(x));
+                        });
+    });
+    from += done;
+    to += Factor * done;
+    results.twiddles += Factor - 1;
+  }
 }
 
 // First, middle and last stage, forward and backward.
