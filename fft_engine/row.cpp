@@ -24,10 +24,8 @@ bool fft_row<R>::init(std::int64_t length) {
   if (fits_cache<R>(length)) factors = choose_factors(length, largest_row_factor);
   int* const end = factors.list + factors.count;
   const bool in_stages = factors.count > 1 && std::all_of(factors.list, end, has_stage);
-  // Packs are full in all stages when the first factor is even.
-  if (const auto even = std::find_if(factors.list, end, [](int factor) { return factor % 2 == 0; });
-      even != end)
-    std::rotate(factors.list, even, even + 1);
+  // Fastest with the smallest factor first, unless there is one that the registers can't hold.
+  if (in_stages && factors.list[0] <= 16) std::reverse(factors.list, end);
   if (!in_stages) {
     // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
     const int most =
