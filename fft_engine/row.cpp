@@ -7,12 +7,8 @@
 namespace qvx {
 namespace {
 
-// Longer rows, and their work memory, don't fit the first cache; values of rows that fill it lie
-// in each other's places.
-template <class R>
-constexpr bool fits_cache(std::int64_t length) {
-  return length < 4096 && length * sizeof(complex<R>) % 32768 != 0;
-}
+// Longer rows, and their work memory, don't fit the first cache.
+constexpr std::int64_t longest_in_stages = 4095;
 
 }  // namespace
 
@@ -21,7 +17,7 @@ bool fft_row<R>::init(std::int64_t length) {
   constexpr int pack_size = width<complex<R>>;
   length_ = length;
   fft_factors factors;
-  if (fits_cache<R>(length)) factors = choose_factors(length, largest_row_factor);
+  if (length <= longest_in_stages) factors = choose_factors(length, largest_row_factor);
   int* const end = factors.list + factors.count;
   const bool in_stages = factors.count > 1 && std::all_of(factors.list, end, has_stage);
   // Fastest with the smallest factor first, unless there is one that the registers can't hold.

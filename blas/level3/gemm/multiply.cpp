@@ -2,36 +2,81 @@
 
 #include "block.h"
 #include "buffers.h"
+#include "thin.h"
 
 namespace qvx::gemm {
 
 namespace {
 
-// C += A*B with both read in place, A's vectors after `prepare`.
-template <class T, class Prepare>
-void add_in_place(std::int64_t depth, matrix_view<const T> a, const Prepare& prepare,
-                  matrix_view<const T> b, target<T> to) {
-  to.repeated = -to.rows & (tile<T>::height - 1);
-  const auto add = [&](auto row) {
-    const rows_in_place<T, decltype(row), Prepare> rows{a.data, row, a.column, prepare};
-    add_product_in_place(depth, rows, b, to);
-  };
-  if (a.row == 1)
-    add(unit_stride{});
-  else
-    add(a.row);
+// Of A, for the ways without packing. More rows than these are faster in tiles.
+template <class T>
+constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 96
+                                          : std::is_same_v<T, cdouble> ? 24
+                                                                       : 48;
+constexpr std::int64_t most_direct_columns = 128;
+
+// An alpha of one or minus one needs no product.
+template <class T>
+bool is_unit(T alpha) {
+  return alpha == T(1) || alpha == T(-1);
 }
 
-// C^T += B^T * (alpha*A)^T for a C of fewer rows than a vector.
+// A's rows are used where they are if they can be.
 template <class T>
-void add_flat(std::int64_t depth, T alpha, matrix_view<const T> a, matrix_view<const T> b,
-              const target<T>& to) {
-  T rows[tile<T>::height * deepest];
-  for (std::int64_t i = 0; i < to.rows; i++)
-    for (std::int64_t l = 0; l < depth; l++) rows[i * depth + l] = alpha * a(i, l);
-  add_in_place(depth, b.transposed(), sign_change<T>(b.conjugate),
-               matrix_view<const T>{rows, 1, depth},
-               target<T>{to.c.transposed(), to.columns, to.rows, transposed(to.part)});
+void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
+                const matrix_view<const T>& a, const matrix_view<const T>& b,
+                const matrix_view<T>& c) {
+  T rows[most_flat_rows * deepest];
+  const bool ready = a.row == 1 && is_unit(alpha);
+  direct_operands<T> x{depth, alpha,
+                       rows,  ready ? a.column : most_flat_rows,
+                       b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
+  const std::int64_t parts = (m + most_flat_rows - 1) / most_flat_rows,
+                     together = round_up((m + parts - 1) / parts, width<T>);
+  for (std::int64_t i = 0; i < m; i += together) {
+    const std::int64_t some = std::min(together, m - i);
+    if (ready)
+      x.a = a.at(i, 0);
+    else
+      make_columns(a.sub(i, 0), some, depth, rows, most_flat_rows, scaling<T>(alpha, a.conjugate));
+    add_flat_of<T, summation::as_tiles>[std::size_t(some - 1)](n, x, c.at(i, 0), c.column);
+  }
+}
+
+// `few` has the few columns. Alpha goes into the one that was A.
+template <class T>
+void add_thin(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
+              const matrix_view<const T>& many, const matrix_view<const T>& few,
+              const matrix_view<T>& c) {
+  const signs<T> ending(many.conjugate, few.conjugate, alpha == T(-1));
+  const std::int64_t whole = m / width<T> * width<T>;
+  unroll<most_thin_columns>([&](auto j) {
+    if (n == j + 1)
+      with_strides(many, [&](auto row, auto column) {
+        add_thin<j + 1>(whole, depth, many.data, row, column, few, ending, c);
+      });
+  });
+}
+
+template <class T>
+void add_tiles(std::int64_t k, T alpha, const operand<T>& a, const operand<T>& b,
+               const target<T>& to, workspace& work) {
+  alignas(64) T own[stack_panels * deepest * tile<T>::height];
+  const std::int64_t most_depth = std::min(depth_block<T>(k), k);
+  const auto rows_in = [&](std::int64_t bytes) {
+    return bytes / std::int64_t(sizeof(T)) / most_depth / tile<T>::rows * tile<T>::rows;
+  };
+  T* panels = own;
+  std::int64_t most_rows = rows_in(sizeof own);
+  if (to.rows > most_rows && to.columns > 100)
+    if (void* more = work.get()) panels = static_cast<T*>(more), most_rows = rows_in(work.bytes);
+  for (std::int64_t l = 0; l < k; l += most_depth) {
+    const std::int64_t depth = std::min(most_depth, k - l);
+    each_packed_block(a.sub(0, l), depth, alpha, panels, most_rows, to,
+                      [&](const packed_rows<T>& packed, const target<T>& rows) {
+                        add_product(depth, packed, b.sub(l, 0), rows);
+                      });
+  }
 }
 
 }  // namespace
@@ -40,47 +85,32 @@ template <class T>
 void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
               std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
               matrix_view<T> c, workspace& work) {
+  if (m < 1 || n < 1 || k < 1) return;
   if (c.row != 1 && c.column == 1)  // C^T += B^T * A^T, so that a tile's rows are contiguous
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
                     c.transposed(), work);
 
-  // Packing pays when a packed number is used often enough.
-  constexpr std::int64_t height = tile<T>::height, few_rows = 8;
-  const bool plain = a.stored == shape::full && b.stored == shape::full && !b.view.conjugate;
-  const std::int64_t small = !is_complex<T> && a.view.row == 1 ? 24 : 10;
-  const bool thin = n <= tile<T>::columns || m * n * k <= small * small * small;
-  const std::int64_t most_depth = depth_block<T>(k);
-  const target<T> all{c, m, n, part};
-  const auto each_depth = [&](auto&& add) {
-    for (std::int64_t l = 0; l < k; l += most_depth) add(l, std::min(most_depth, k - l));
-  };
-  if (plain && m < height && n >= height)
-    return each_depth([&](std::int64_t l, std::int64_t depth) {
-      add_flat(depth, alpha, a.view.sub(0, l), b.view.sub(l, 0), all);
-    });
-  if (plain && thin && m >= height)
-    return each_depth([&](std::int64_t l, std::int64_t depth) {
-      add_in_place(depth, a.view.sub(0, l), scaling<T>(alpha, a.view.conjugate), b.view.sub(l, 0),
-                   all);
-    });
-
-  alignas(64) T own[stack_panels * deepest * height];
-  T* panels = own;
-  std::int64_t most_rows = stack_panels * height;
-  if (m > most_rows && n > 100 && k > 32)
-    if (void* more = work.get()) {
-      panels = static_cast<T*>(more);
-      most_rows = workspace::bytes / deepest / sizeof(T);
-    }
-  each_depth([&](std::int64_t l, std::int64_t depth) {
-    each_packed_block(a.sub(0, l), depth, alpha, panels, most_rows, all,
-                      [&](const packed_rows<T>& packed, const target<T>& rows) {
-                        if (plain && (thin || m <= few_rows))
-                          add_product_in_place(depth, packed, b.view.sub(l, 0), rows);
-                        else
-                          add_product(depth, packed, b.sub(l, 0), rows);
-                      });
-  });
+  const bool plain = part == shape::full && a.stored == shape::full && b.stored == shape::full;
+  const bool thin = n <= most_thin_columns && m > most_direct_rows<T> && is_unit(alpha),
+             flat = m <= most_thin_columns && n > most_direct_columns && is_unit(alpha),
+             direct = c.row == 1 && m <= most_direct_rows<T> && n <= most_direct_columns;
+  if (!plain || !(thin || flat || direct))
+    return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
+  const std::int64_t whole = (thin ? m : n) / width<T> * width<T>;
+  for (std::int64_t l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth) {
+    const std::int64_t depth = std::min(most_depth, k - l);
+    const auto left = a.view.sub(0, l), right = b.view.sub(l, 0);
+    if (thin)
+      add_thin<T>(whole, n, depth, alpha, left, right, c);
+    else if (flat)
+      add_thin<T>(whole, m, depth, alpha, right.transposed(), left.transposed(), c.transposed());
+    else
+      add_direct(m, n, depth, alpha, left, right, c);
+  }
+  if (thin && whole < m)
+    multiply(part, m - whole, n, k, alpha, a.sub(whole, 0), b, c.sub(whole, 0), work);
+  if (flat && whole < n)
+    multiply(part, m, n - whole, k, alpha, a, b.sub(0, whole), c.sub(0, whole), work);
 }
 
 template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, float, operand<float>,

@@ -34,6 +34,35 @@ QVX_INLINE inline __m128d gather(const cdouble* x, Stride) {
   return _mm_loadu_pd(&x->re);
 }
 
+// The first `Count` of them, then zeros.
+template <int Count, class T, class Stride>
+QVX_INLINE inline pack<T> gather_first(const T* x, Stride stride) {
+  if constexpr (Count == 1 || std::is_same_v<Stride, unit_stride>)
+    return load<Count>(x);
+  else
+    return pack<T>{x[0], x[stride], Count > 2 ? x[2 * stride] : 0, 0};
+}
+
+// The vectors of the next steps. Rows whose elements are neighbours are read together and
+// transposed.
+template <int Steps, class T, class Row, class Column>
+QVX_INLINE inline void load_steps(const T* x, Row row, Column column, pack<T> (&steps)[Steps]) {
+  constexpr bool by_rows = std::is_same_v<Column, unit_stride> && Steps % width<T> == 0;
+  if constexpr (by_rows && width<T> == 4) {
+    static_assert(Steps == 4);
+    unroll<4>([&](auto u) QVX_INLINE { steps[u] = load(x + u * row); });
+    _MM_TRANSPOSE4_PS(steps[0], steps[1], steps[2], steps[3]);
+  } else if constexpr (by_rows && width<T> == 2) {
+    unroll<Steps / 2>([&](auto u) QVX_INLINE {
+      const auto first = (__m128d)load(x + 2 * u), second = (__m128d)load(x + row + 2 * u);
+      steps[2 * u] = (pack<T>)_mm_unpacklo_pd(first, second);
+      steps[2 * u + 1] = (pack<T>)_mm_unpackhi_pd(first, second);
+    });
+  } else {
+    unroll<Steps>([&](auto u) QVX_INLINE { steps[u] = gather(x + u * column, row); });
+  }
+}
+
 // Calls use(l, vector) for the first `steps` columns of x, of which a vector takes as many rows as
 // it has room for, or fewer: the rest is zero then.
 template <class T, class Row, class Column, class Use>
@@ -42,24 +71,16 @@ QVX_INLINE inline void each_vector(const T* x, Row row, Column column, std::int6
   constexpr int height = tile<T>::height, together = 4;
   std::int64_t l = 0;
   if (rows < height) {
-    for (; l < steps; l++) {
-      T some[height] = {};
-      for (std::int64_t i = 0; i < rows; i++) some[i] = x[i * row + l * column];
-      use(l, gather(some, unit_stride{}));
-    }
+    unroll<height - 1>([&](auto i) QVX_INLINE {
+      if (rows == i + 1)
+        for (; l < steps; l++, x += column) use(l, gather_first<i + 1>(x, row));
+    });
     return;
   }
   for (; l + together <= steps; l += together, x += together * column) {
-    pack<T> four[together];
-    if constexpr (std::is_same_v<T, float> && std::is_same_v<Column, unit_stride>) {
-      unroll<together>([&](auto u) __attribute__((always_inline)) { four[u] = load(x + u * row); });
-      _MM_TRANSPOSE4_PS(four[0], four[1], four[2], four[3]);
-    } else {
-      unroll<together>([&](auto u) __attribute__((always_inline)) {
-        four[u] = gather(x + u * column, row);
-      });
-    }
-    unroll<together>([&](auto u) __attribute__((always_inline)) { use(l + u, four[u]); });
+    pack<T> next[together];
+    load_steps(x, row, column, next);
+    unroll<together>([&](auto u) QVX_INLINE { use(l + u, next[u]); });
   }
   for (; l < steps; l++, x += column) use(l, gather(x, row));
 }
@@ -126,11 +147,9 @@ void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, 
     for (std::int64_t l = 0; l < depth; l += run)
       for (std::int64_t i = 0; i < rows; i += height) {
         auto* to = reinterpret_cast<real_of<T>*>(panels + i / height * stride + l * height);
-        each_vector(
-            a.at(i, l), row, column, rows - i, std::min(run, depth - l),
-            [&](std::int64_t step, pack<T> x) __attribute__((always_inline)) {
-              store(to + step * (16 / sizeof(*to)), prepare(x));
-            });
+        each_vector(a.at(i, l), row, column, rows - i, std::min(run, depth - l),
+                    [&](std::int64_t step, pack<T> x)
+                        QVX_INLINE { store(to + step * (16 / sizeof(*to)), prepare(x)); });
       }
   });
 }
@@ -161,60 +180,23 @@ void pack_strip(matrix_view<const T> b, std::int64_t depth, std::int64_t columns
   const sign_change<T> signs(b.conjugate);
   with_strides(b.transposed(), [&](auto row, auto column) {
     for (int j = 0; j < tile<T>::columns; j += height, strip += 16 / sizeof(real_of<T>))
-      each_vector(
-          b.at(0, j), row, column, columns - j,
-          depth, [&](std::int64_t l, pack<T> x) __attribute__((always_inline)) {
-            store_cells(strip + l * numbers, signs(x));
-          });
+      each_vector(b.at(0, j), row, column, columns - j, depth,
+                  [&](std::int64_t l, pack<T> x)
+                      QVX_INLINE { store_cells(strip + l * numbers, signs(x)); });
   });
 }
 
-// Operands that the tile reads where they are, for products too small or too thin to gain from
-// packing. So that it never reads past the last row of A, a tile's last vector may begin `repeated`
-// rows early.
-template <class T, int Vectors, class Row, class Prepare>
-struct vectors_in_place {
-  const T* at[Vectors];
-  Row row;
-  std::ptrdiff_t column;
-  const Prepare& prepare;
-
-  static constexpr int together = 1;
-  static constexpr bool in_memory = false;
-  QVX_INLINE pack<T> operator()(int v, int) const { return prepare(gather(at[v], row)); }
-  QVX_INLINE void advance(int) {
-    unroll<Vectors>([&](auto v) __attribute__((always_inline)) { at[v] += column; });
-  }
-  QVX_INLINE static pack<T> in_order(pack<T> sum, bool) { return sum; }
-};
-template <class T, class Row, class Prepare>
-struct rows_in_place {
-  const T* data;
-  Row row;
-  std::ptrdiff_t column;
-  Prepare prepare;
-
-  static constexpr int most_vectors = 2;
-  template <int Vectors>
-  QVX_INLINE auto tile_at(std::int64_t i, std::int64_t repeated) const {
-    vectors_in_place<T, Vectors, Row, Prepare> result{{}, row, column, prepare};
-    unroll<Vectors>([&](auto v) __attribute__((always_inline)) {
-      const std::int64_t early = v == Vectors - 1 ? repeated : 0;
-      result.at[v] = data + (i + v * tile<T>::height - early) * row;
-    });
-    return result;
-  }
-};
-template <class T, int Columns = tile<T>::columns>
+// A strip where it is, for one that isn't used often enough to gain from packing.
+template <class T>
 struct columns_in_place {
-  const T* at[Columns];
+  const T* at[tile<T>::columns];
   std::ptrdiff_t row;
 
   // Columns that B lacks repeat the last.
   columns_in_place(matrix_view<const T> b, std::int64_t present) : row(b.row) {
-    for (int j = 0; j < Columns; j++) at[j] = b.at(0, std::min<std::int64_t>(j, present - 1));
+    for (int j = 0; j < tile<T>::columns; j++)
+      at[j] = b.at(0, std::min<std::int64_t>(j, present - 1));
   }
-  static constexpr int columns = Columns;
   QVX_INLINE pack<T> operator()(int q, int l) const {
     if constexpr (is_complex<T>)
       return repeated<real_of<T>>(q % 2 ? at[q / 2][l * row].im : at[q / 2][l * row].re);
@@ -222,7 +204,7 @@ struct columns_in_place {
       return repeated<real_of<T>>(at[q][l * row]);
   }
   QVX_INLINE void advance(int steps) {
-    unroll<Columns>([&](auto j) __attribute__((always_inline)) { at[j] += steps * row; });
+    unroll<tile<T>::columns>([&](auto j) QVX_INLINE { at[j] += steps * row; });
   }
 };
 

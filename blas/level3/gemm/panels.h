@@ -15,10 +15,7 @@ QVX_INLINE inline __m128 exchange_middle(__m128 x) {
 }
 
 struct float_panels : packed_rows<float> {
-  template <int Vectors>
-  QVX_INLINE float_panels tile_at(std::int64_t i, std::int64_t repeated) const {
-    return {packed_rows::tile_at<Vectors>(i, repeated)};
-  }
+  float_panels rows_from(std::int64_t i) const { return {packed_rows::rows_from(i)}; }
   QVX_INLINE static __m128 in_order(__m128 sum, bool full) {
     return full ? exchange_middle(sum) : sum;
   }
@@ -39,10 +36,8 @@ void fill_a_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth
   if (rows < 1 || depth < 1) return;
   if constexpr (std::is_same_v<T, float>) {
     const std::int64_t full = rows / height * height;
-    pack_panels(
-        a, full, depth, to, stride, [&](__m128 x) __attribute__((always_inline)) {
-          return exchange_middle(prepare(x));
-        });
+    pack_panels(a, full, depth, to, stride,
+                [&](__m128 x) QVX_INLINE { return exchange_middle(prepare(x)); });
     pack_panels(a.sub(full, 0), rows - full, depth, to + full / height * stride, stride, prepare);
   } else {
     pack_panels(a, rows, depth, to, stride, prepare);
@@ -142,9 +137,8 @@ std::int32_t copy_a_ext(std::int32_t format, const char* transa, const void*, co
                         const T* a, const std::int64_t* lda, T* const* panels,
                         const std::int64_t* stride) {
   if (format != panel_format) return 1;
-  fill_a_panels(
-      operation(transa, a, *lda), *rows, *depth, *panels, *stride,
-      [](pack<T> x) __attribute__((always_inline)) { return x; });
+  fill_a_panels(operation(transa, a, *lda), *rows, *depth, *panels, *stride,
+                [](pack<T> x) QVX_INLINE { return x; });
   return 0;
 }
 

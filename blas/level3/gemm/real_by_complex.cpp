@@ -40,12 +40,11 @@ void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) 
     for (int64_t first = 0; first < depth; first += run)
       for (int64_t i = 0; i < rows; i += height) {
         R* to = panels + (2 * i * depth) + first * height;
-        each_vector(
-            a.at(i, first), row, column, rows - i,
-            std::min(run, depth - first), [&](int64_t l, pack<R> x) __attribute__((always_inline)) {
-              store(to + l * height, low_twice(x));
-              store(to + (depth + l) * height, high_twice(x));
-            });
+        each_vector(a.at(i, first), row, column, rows - i, std::min(run, depth - first),
+                    [&](int64_t l, pack<R> x) QVX_INLINE {
+                      store(to + l * height, low_twice(x));
+                      store(to + (depth + l) * height, high_twice(x));
+                    });
       }
   });
 }

@@ -75,12 +75,7 @@ struct packed_rows {
   const pack<T>* panels;
   std::ptrdiff_t gap;  // vectors from one panel to the next
 
-  static constexpr int most_vectors = 3, together = 8;
-  static constexpr bool in_memory = true;
-  template <int>
-  QVX_INLINE packed_rows tile_at(std::int64_t i, std::int64_t) const {
-    return {panels + i / tile<T>::height * gap, gap};
-  }
+  packed_rows rows_from(std::int64_t i) const { return {panels + i / tile<T>::height * gap, gap}; }
   QVX_INLINE const pack<T>& operator()(int v, int l) const { return panels[v * gap + l]; }
   QVX_INLINE void advance(std::int64_t steps) { panels += steps; }
   QVX_INLINE static pack<T> in_order(pack<T> sum, bool) { return sum; }
@@ -89,7 +84,6 @@ template <class T>
 struct packed_columns {
   const cell* strip;
 
-  static constexpr int columns = tile<T>::columns;
   QVX_INLINE pack<T> operator()(int q, int l) const {
     return repeat_cell<pack<T>>(strip[l * tile<T>::numbers + q]);
   }
@@ -101,52 +95,36 @@ template <class A, class B, class V, int Vectors, int Numbers>
 QVX_INLINE inline void accumulate_step(const A& a, const B& b, int l, V (&sums)[Numbers][Vectors]) {
   constexpr int last = Vectors - 1;
   V x[Vectors];
-  unroll<last>([&](auto v) __attribute__((always_inline)) {
+  unroll<last>([&](auto v) QVX_INLINE {
     x[v] = a(v, l);
     asm("" : "+x"(x[v]));
   });
   const V& x_last = a(last, l);
-  unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
+  unroll<Numbers>([&](auto q) QVX_INLINE {
     V y = b(q, l);
-    unroll<last>([&](auto v) __attribute__((always_inline)) { add_product(sums[q][v], x[v], y); });
-    if constexpr (A::in_memory)
-      add_last_product(sums[q][last], x_last, y);
-    else
-      sums[q][last] += x_last * y;
+    unroll<last>([&](auto v) QVX_INLINE { add_product(sums[q][v], x[v], y); });
+    add_last_product(sums[q][last], x_last, y);
   });
 }
 
 // sums[q][v] = sum over the depth of a[v] * b[q].
 template <class A, class B, class V, int Vectors, int Numbers>
 QVX_INLINE inline void accumulate(std::int64_t depth, A a, B b, V (&sums)[Numbers][Vectors]) {
-  unroll<Numbers>([&](auto q) __attribute__((always_inline)) {
-    unroll<Vectors>([&](auto v) __attribute__((always_inline)) { sums[q][v] = V{}; });
-  });
-  constexpr int together = A::together;
+  unroll<Numbers>(
+      [&](auto q) QVX_INLINE { unroll<Vectors>([&](auto v) QVX_INLINE { sums[q][v] = V{}; }); });
+  constexpr int together = 8;
   for (; depth >= together; depth -= together, a.advance(together), b.advance(together))
-    unroll<together>([&](auto l)
-                         __attribute__((always_inline)) { accumulate_step(a, b, l, sums); });
-  if constexpr (together > 1)
-    for (; depth > 0; depth--, a.advance(1), b.advance(1)) accumulate_step(a, b, 0, sums);
-}
-template <class T, int Vectors, int Numbers>
-QVX_INLINE inline void accumulate(std::int64_t depth, const pack<T>* panels, std::ptrdiff_t gap,
-                                  const cell* strip, pack<T> (&sums)[Numbers][Vectors]) {
-  accumulate(depth, packed_rows<T>{panels, gap}, packed_columns<T>{strip}, sums);
+    unroll<together>([&](auto l) QVX_INLINE { accumulate_step(a, b, l, sums); });
+  for (; depth > 0; depth--, a.advance(1), b.advance(1)) accumulate_step(a, b, 0, sums);
 }
 
 // Rows of column j: complex ones from (re*b.re, im*b.re) and (re*b.im, im*b.im).
 template <class T, int Vectors, int Numbers>
 QVX_INLINE inline pack<T> column_sum(const pack<T> (&sums)[Numbers][Vectors], int j, int v) {
-  if constexpr (std::is_same_v<T, cfloat>) {
-    const __m128 other = sums[2 * j + 1][v];
-    return _mm_addsub_ps(sums[2 * j][v], _mm_shuffle_ps(other, other, _MM_SHUFFLE(2, 3, 0, 1)));
-  } else if constexpr (std::is_same_v<T, cdouble>) {
-    const __m128d other = sums[2 * j + 1][v];
-    return _mm_addsub_pd(sums[2 * j][v], _mm_shuffle_pd(other, other, 1));
-  } else {
+  if constexpr (is_complex<T>)
+    return subtract_add<real_of<T>>(sums[2 * j][v], exchanged(sums[2 * j + 1][v]));
+  else
     return sums[j][v];
-  }
 }
 
 }  // namespace qvx::gemm

@@ -1,0 +1,206 @@
+// Blocks of C whose operands are read where they are: C += alpha*A*B, in registers.
+#pragma once
+
+#include <array>
+
+#include "kernel_info.h"
+#include "pack.h"
+
+namespace qvx::gemm {
+
+enum class summation {
+  onto_c,    // the products are added to C
+  apart,     // alpha multiplies their sum
+  as_tiles,  // the order of the register tile: alpha is in A already
+};
+
+// An element of B, ready to multiply packs.
+template <class T>
+struct element {
+  pack<T> value;
+
+  element() = default;
+  explicit element(T x) : value(repeated<T>(x)) {}
+  pack<T> operator*(pack<T> v) const { return value * v; }
+};
+template <class R>
+struct element<complex<R>> {
+  pack<R> re, im;
+
+  element() = default;
+  explicit element(const complex<R>& x) : re(repeated<R>(x.re)), im(repeated<R>(x.im)) {}
+  pack<R> operator*(pack<R> v) const { return subtract_add<R>(re * v, im * exchanged(v)); }
+};
+
+// The elements for a few columns, a step after the other: where they are, or made ready before.
+template <class T>
+struct elements_in_place {
+  const T* next;
+  std::ptrdiff_t row, column;
+
+  explicit elements_in_place(const matrix_view<const T>& b)
+      : next(b.data), row(b.row), column(b.column) {}
+  element<T> operator()(int j) const { return element<T>(next[j * column]); }
+  void advance() { next += row; }
+};
+template <class T, int Columns>
+struct prepared_elements {
+  const element<T>* next;
+
+  const element<T>& operator()(int j) const { return next[j]; }
+  void advance() { next += Columns; }
+};
+
+// The running sum of products of a pack. Tiles sum the products with real and with imaginary parts
+// apart.
+template <class T, summation Order>
+struct running_sum {
+  pack<T> sum{};
+
+  void add(pack<T> a, const element<T>& b) { sum += b * a; }
+};
+template <class R>
+struct running_sum<complex<R>, summation::as_tiles> {
+  pack<R> with_re{}, with_im{};
+
+  void add(pack<R> a, const element<complex<R>>& b) { with_re += a * b.re, with_im += a * b.im; }
+};
+
+// Conjugated operands and an alpha of -1 change no more than the signs of these sums.
+template <class T>
+class signs {
+ public:
+  signs(bool, bool, bool negative) : sign_(repeated<T>(negative ? -0.0f : 0.0f)) {}
+  pack<T> total(const running_sum<T, summation::as_tiles>& x) const {
+    return pack<T>(__m128i(x.sum) ^ __m128i(sign_));
+  }
+
+ private:
+  pack<T> sign_;
+};
+template <class R>
+class signs<complex<R>> {
+ public:
+  signs(bool conjugate_a, bool conjugate_b, bool negative) {
+    const auto sign = [](bool is_negative) { return is_negative ? R(-0.0f) : R(0); };
+    re_ = repeated<complex<R>>(sign(negative), sign(negative != conjugate_a));
+    im_ = repeated<complex<R>>(sign(negative != conjugate_b),
+                               sign((negative != conjugate_b) != conjugate_a));
+  }
+  pack<R> total(const running_sum<complex<R>, summation::as_tiles>& x) const {
+    return subtract_add<R>(pack<R>(__m128i(x.with_re) ^ __m128i(re_)),
+                           exchanged(pack<R>(__m128i(x.with_im) ^ __m128i(im_))));
+  }
+
+ private:
+  pack<R> re_, im_;
+};
+
+// Rows of A that are contiguous, and B.
+template <class T>
+struct direct_operands {
+  std::int64_t k;
+  T alpha;
+  const T* a;
+  std::ptrdiff_t lda;
+  matrix_view<const T> b;
+  signs<T> ending{false, false, false};        // for summation::as_tiles
+  pack<T> kept = pack<T>(_mm_set1_epi32(-1));  // No bits if C counts as zero, whatever it holds.
+
+  direct_operands from(std::int64_t i, std::int64_t j) const {
+    return {k, alpha, a + i, lda, b.sub(0, j), ending, kept};
+  }
+  pack<T> old(pack<T> c) const { return pack<T>(__m128i(c) & __m128i(kept)); }
+};
+
+// A block of C.
+template <class T, summation Order, int Rows, int Columns, class B>
+QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c,
+                                          std::ptrdiff_t ldc) {
+  constexpr int packs = (Rows + width<T> - 1) / width<T>;
+  const auto each_pack = [&](auto&& use) QVX_INLINE {
+    unroll<packs>([&](auto v) QVX_INLINE {
+      constexpr int first = v * width<T>;
+      use(v, constant<first>{}, constant<std::min(width<T>, Rows - first)>{});
+    });
+  };
+  running_sum<T, Order> sums[Columns][packs];
+  const T* a = x.a;
+  const auto step = [&](auto is_first) QVX_INLINE {
+    pack<T> rows[packs];
+    each_pack([&](auto v, auto i, auto count) QVX_INLINE { rows[v] = load<count>(a + i); });
+    unroll<Columns>([&](auto j) QVX_INLINE {
+      const auto& y = b(j);
+      unroll<packs>([&](auto v) QVX_INLINE {
+        if constexpr (is_first)
+          sums[j][v].sum = y * rows[v];
+        else
+          sums[j][v].add(rows[v], y);
+      });
+    });
+    a += x.lda, b.advance();
+  };
+
+  if constexpr (Order == summation::onto_c) {
+    unroll<Columns>([&](auto j) QVX_INLINE {
+      each_pack([&](auto v, auto i, auto count)
+                    QVX_INLINE { sums[j][v].sum = x.old(load<count>(c + i + j * ldc)); });
+    });
+  }
+  if constexpr (Order == summation::apart) step(std::true_type{});
+  for (std::int64_t l = Order == summation::apart; l < x.k; l++) step(std::false_type{});
+  const factor<T> alpha(x.alpha);
+  unroll<Columns>([&](auto j) QVX_INLINE {
+    each_pack([&](auto v, auto i, auto count) QVX_INLINE {
+      T* to = c + i + j * ldc;
+      pack<T> sum;
+      if constexpr (Order == summation::as_tiles)
+        sum = x.ending.total(sums[j][v]);
+      else
+        sum = Order == summation::apart ? alpha * sums[j][v].sum : sums[j][v].sum;
+      if constexpr (Order != summation::onto_c) sum = x.old(load<count>(to)) + sum;
+      store<count>(to, sum);
+    });
+  });
+}
+
+// Few rows and any number of columns.
+template <class T, summation Order, int Rows>
+void add_flat(std::int64_t n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) {
+  constexpr int packs = (Rows + width<T> - 1) / width<T>,
+                sums = packs * (is_complex<T> && Order == summation::as_tiles ? 2 : 1),
+                together = Order == summation::as_tiles ? sums <= 3   ? 4
+                                                          : sums <= 6 ? 2
+                                                                      : 1
+                           : sums <= 5                  ? 2
+                                                        : 1;
+  elements_in_place<T> b(x.b);
+  const auto add = [&](auto columns) QVX_INLINE {
+    add_block_in_place<T, Order, Rows, columns>(x, b, c, ldc);
+    b.next += columns * b.column, c += columns * ldc;
+  };
+  for (; n >= together; n -= together) add(constant<together>{});
+  if constexpr (together > 2)
+    if (n >= 2) add(constant<2>{}), n -= 2;
+  if (n >= 1) add(constant<1>{});
+}
+inline constexpr int most_flat_rows = 12;
+template <class T, summation Order>
+constexpr std::array add_flat_of = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array{&add_flat<T, Order, I + 1>...};
+}
+(std::make_integer_sequence<int, most_flat_rows>{});
+
+// A copy with contiguous columns, of which the last pack may be filled up.
+template <class T, class Prepare>
+void make_columns(const matrix_view<const T>& a, std::int64_t m, std::int64_t n, T* to,
+                  std::ptrdiff_t ld, const Prepare& prepare) {
+  with_strides(a, [&](auto row, auto column) {
+    for (std::int64_t i = 0; i < m; i += width<T>)
+      each_vector(a.at(i, 0), row, column, m - i, n, [&](std::int64_t j, pack<T> x) QVX_INLINE {
+        store(to + i + j * ld, prepare(x));
+      });
+  });
+}
+
+}  // namespace qvx::gemm

@@ -1,0 +1,64 @@
+// Products with a few columns and many rows. They go down A from end to end, a few steps of the
+// depth at a time, and keep the sums in memory: a matrix comes faster that way than tile by tile.
+#pragma once
+
+#include "direct.h"
+
+namespace qvx::gemm {
+
+inline constexpr int most_thin_columns = 4;
+
+// sums += A*B for the next steps of the depth. Contiguous columns ask for those that come next.
+template <int Steps, int Columns, class T, class Row, class Column, class Sum>
+QVX_INLINE inline void add_steps(std::int64_t packs, const T* a, Row row, Column column,
+                                 const matrix_view<const T>& b, Sum (*sums)[Columns]) {
+  constexpr int packs_in_line = 4;
+  element<T> elements[Steps][Columns];
+  for (int u = 0; u < Steps; u++)
+    for (int j = 0; j < Columns; j++) elements[u][j] = element<T>(*b.at(u, j));
+  for (std::int64_t v = 0; v < packs; v++, a += width<T> * row) {
+    if constexpr (Steps > 1 && std::is_same_v<Row, unit_stride>)
+      if (v % packs_in_line == 0)
+        unroll<Steps>([&](auto u) QVX_INLINE {
+          const auto next = std::uintptr_t(a) + std::uintptr_t((Steps + u) * column) * sizeof(T);
+          _mm_prefetch(reinterpret_cast<const char*>(next), _MM_HINT_T0);
+        });
+    pack<T> x[Steps];
+    load_steps(a, row, column, x);
+    unroll<Steps>([&](auto u) QVX_INLINE {
+      unroll<Columns>([&](auto j) QVX_INLINE { sums[v][j].add(x[u], elements[u][j]); });
+    });
+  }
+}
+
+// C += A*B, or -A*B, for rows in whole packs.
+template <int Columns, class T, class Row, class Column>
+void add_thin(std::int64_t m, std::int64_t depth, const T* a, Row row, Column column,
+              const matrix_view<const T>& b, const signs<T>& ending, const matrix_view<T>& c) {
+  using sum = running_sum<T, summation::as_tiles>;
+  constexpr bool by_columns = std::is_same_v<Row, unit_stride>;
+  constexpr int together = 4, most_packs = by_columns ? 16384 / (Columns * sizeof(sum)) : 16;
+  sum sums[most_packs][Columns];
+  for (std::int64_t i = 0; i < m; i += most_packs * width<T>) {
+    const std::int64_t packs = std::min<std::int64_t>(most_packs, (m - i) / width<T>);
+    std::fill_n(sums[0], packs * Columns, sum{});
+    const T* next = a + i * row;
+    std::int64_t l = 0;
+    for (; l + together <= depth; l += together, next += together * column)
+      add_steps<together>(packs, next, row, column, b.sub(l, 0), sums);
+    for (; l < depth; l++, next += column)
+      add_steps<1>(packs, next, row, column, b.sub(l, 0), sums);
+    for (std::int64_t v = 0; v < packs; v++)
+      for (int j = 0; j < Columns; j++) {
+        T* const to = c.at(i + v * width<T>, j);
+        const pack<T> total = ending.total(sums[v][j]);
+        if (c.row == 1)
+          store(to, load(to) + total);
+        else
+          unroll<width<T>>(
+              [&](auto q) QVX_INLINE { to[q * c.row] += reinterpret_cast<const T*>(&total)[q]; });
+      }
+  }
+}
+
+}  // namespace qvx::gemm
