@@ -51,7 +51,7 @@ TYPED_TEST(GemmEntries, GivesTheSameBitsHoweverCIsCut) {
   int turn = 0;
   for (const char* letters : letter_pairs)
     for (const i64 k : {1, 6, 10, 11, 37, 300}) {
-      const T alpha(++turn % 3 ? 1.3f : 1);
+      const T alpha(std::array{1.3f, 1.f, -1.f}[std::size_t(++turn % 3)]);
       const auto a = stored<T>(letters[0], m, k, 1, false),
                  b = stored<T>(letters[1], k, n, 2, false);
       const auto run = [&](i64 rows, i64 columns) {
@@ -79,6 +79,28 @@ TYPED_TEST(GemmEntries, GivesTheSameBitsHoweverCIsCut) {
       EXPECT_EQ(core::take_message(), std::string(1, char(letter<T> - 32)) + "GEMM");
       EXPECT_EQ(std::memcmp(whole.data(), refused.data(), whole.size() * sizeof(T)), 0);
     }
+}
+
+// An alpha of one or minus one leaves the other part of an infinite element alone.
+TYPED_TEST(GemmEntries, TakesInfinitiesTheSameWayInAllShapes) {
+  using T = TypeParam;
+  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  T infinite(std::numeric_limits<real_of<T>>::infinity());
+  if constexpr (is_complex<T>) infinite.im = 1;
+  for (const T alpha : {T(1), T(-1)})
+    for (const char* letters : {"NN", "TN"})
+      for (const i64 m : {1, 5, 30, 200})
+        for (const i64 n : {1, 5, 200}) {
+          const i64 k = 20;
+          matrix<T> a = stored<T>(letters[0], m, k, 1), b(k, n, 2), c(m, n, 3);
+          a(0, 0) = infinite;
+          for (i64 j = 0; j < n; j++) b(0, j) = T(1);
+          const T zero(0);
+          multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
+                   b.cells.data(), &b.ld, &zero, c.cells.data(), &c.ld);
+          for (i64 j = 0; j < n; j++)
+            ASSERT_EQ(real(c(0, j)), real(alpha * real(infinite))) << m << "x" << n;
+        }
 }
 
 // Operands packed by the exported routines give the bits of the plain modes, except where these

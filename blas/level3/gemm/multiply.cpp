@@ -15,12 +15,6 @@ constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 96
                                                                        : 48;
 constexpr std::int64_t most_direct_columns = 128;
 
-// An alpha of one or minus one needs no product.
-template <class T>
-bool is_unit(T alpha) {
-  return alpha == T(1) || alpha == T(-1);
-}
-
 // A's rows are used where they are if they can be.
 template <class T>
 void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
@@ -38,7 +32,9 @@ void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
     if (ready)
       x.a = a.at(i, 0);
     else
-      make_columns(a.sub(i, 0), some, depth, rows, most_flat_rows, scaling<T>(alpha, a.conjugate));
+      with_alpha(alpha, a.conjugate, [&](const auto& multiply) {
+        make_columns(a.sub(i, 0), some, depth, rows, most_flat_rows, multiply);
+      });
     add_flat_of<T, summation::as_tiles>[std::size_t(some - 1)](n, x, c.at(i, 0), c.column);
   }
 }

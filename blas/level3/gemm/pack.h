@@ -96,44 +96,47 @@ QVX_INLINE inline void with_strides(const matrix_view<T>& x, F&& f) {
     f(x.row, x.column);
 }
 
-// Conjugates vectors where that is wanted.
+// Conjugates and negates vectors where that is wanted.
 template <class T>
 class sign_change {
  public:
-  explicit sign_change(bool conjugate) {
-    if (is_complex<T> && conjugate)
-      for (int i = 1; i < int(16 / sizeof(real_of<T>)); i += 2) signs_[i] = -0.0f;
+  explicit sign_change(bool conjugate, bool negative = false) {
+    const auto sign = [](bool minus) { return real_of<T>(minus ? -0.0 : 0.0); };
+    if constexpr (is_complex<T>)
+      signs_ = repeated<T>(sign(negative), sign(negative != conjugate));
+    else
+      signs_ = repeated<T>(sign(negative));
   }
-  QVX_INLINE pack<T> operator()(pack<T> x) const {
-    if constexpr (std::is_same_v<T, cfloat>) return _mm_xor_ps(x, signs_);
-    if constexpr (std::is_same_v<T, cdouble>) return _mm_xor_pd(x, signs_);
-    return x;
-  }
+  pack<T> operator()(pack<T> x) const { return pack<T>(__m128i(x) ^ __m128i(signs_)); }
 
  private:
-  pack<T> signs_{};
+  pack<T> signs_;
 };
 
-// Multiplies vectors by alpha, after conjugating them where that is wanted.
+// Conjugates vectors where that is wanted, then multiplies them by alpha.
 template <class T>
 class scaling {
  public:
-  scaling(T alpha, bool conjugate) : signs_(conjugate), re_(repeated<real_of<T>>(real(alpha))) {
-    if constexpr (is_complex<T>) im_ = repeated<real_of<T>>(alpha.im);
-  }
-  QVX_INLINE pack<T> operator()(pack<T> x) const {
-    x = signs_(x);
-    if constexpr (std::is_same_v<T, cfloat>)
-      return _mm_addsub_ps(re_ * x, im_ * _mm_shuffle_ps(x, x, _MM_SHUFFLE(2, 3, 0, 1)));
-    if constexpr (std::is_same_v<T, cdouble>)
-      return _mm_addsub_pd(re_ * x, im_ * _mm_shuffle_pd(x, x, 1));
-    return re_ * x;
-  }
+  scaling(T alpha, bool conjugate) : alpha_(alpha, conjugate) {}
+  pack<T> operator()(pack<T> x) const { return alpha_ * x; }
 
  private:
-  sign_change<T> signs_;
-  pack<T> re_, im_{};
+  factor<T> alpha_;
 };
+
+// Calls f(multiply) with a function for vectors that conjugates them where that is wanted, then
+// multiplies by alpha. One and minus one need no product, which could make a NaN of an infinity.
+template <class T>
+bool is_unit(T alpha) {
+  return alpha == T(1) || alpha == T(-1);
+}
+template <class T, class F>
+QVX_INLINE inline void with_alpha(T alpha, bool conjugate, F&& f) {
+  if (is_unit(alpha))
+    f(sign_change<T>(conjugate, alpha == T(-1)));
+  else
+    f(scaling<T>(alpha, conjugate));
+}
 
 // `rows` rows of A as panels, `stride` elements from one panel to the next, after each vector has
 // gone through `prepare`. Rows that the last panel lacks are zero.
@@ -237,8 +240,10 @@ void pack_panels(const operand<T>& a, std::int64_t rows, std::int64_t depth, T a
     const std::int64_t some = std::min(most, rows - i);
     for_runs(a.sub(i, 0).transposed(), depth, some,
              [&](matrix_view<const T> view, std::int64_t first, std::int64_t count) {
-               pack_panels(view.transposed(), some, count, panels + first * tile<T>::height, stride,
-                           scaling<T>(alpha, view.conjugate));
+               with_alpha(alpha, view.conjugate, [&](const auto& multiply) {
+                 pack_panels(view.transposed(), some, count, panels + first * tile<T>::height,
+                             stride, multiply);
+               });
              });
   }
 }
