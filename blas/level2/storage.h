@@ -67,7 +67,9 @@ template <int N, class Matrix>
 QVX_INLINE inline auto group(const Matrix& a, index j, index row, bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
-  constexpr index cached = (14 << 20) / sizeof(*start);
+  // What a last cache keeps that others use as well. Asking ahead costs a little where it isn't
+  // needed and saves up to half the time where it is.
+  constexpr index cached = (10 << 20) / sizeof(*start);
   if (a.size() > cached) result.next = (ascending ? N : -N) * a.distance(j);
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
