@@ -44,7 +44,7 @@ bool is_accurate(T reciprocal) {
 // A lower triangle that B is divided or multiplied by. A solve has a scale of one.
 template <class T>
 struct lower_triangle {
-  matrix_view<const T> a;
+  const matrix_view<const T>& a;
   i64 order;
   bool unit;  // The diagonal isn't read.
   T scale;

@@ -12,6 +12,10 @@ namespace qvx::level3 {
 template <class T>
 inline constexpr int leaf_order = is_complex<T> ? 96 : 128;
 
+// The order of triangles that stay in registers.
+template <class T>
+inline constexpr int narrow = is_complex<T> ? 4 : 8;
+
 // A triangle is taken in groups of as many rows as the multiply's tile has columns; the first group
 // may have fewer. A group has a corner on the diagonal and, left of it, a strip for the tile.
 template <class T>
@@ -116,13 +120,10 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
       for (i64 j = 0; j < n; j++) *b.at(i, j) = *columns.at(i, j);
     return;
   }
-  switch (a.order) {
-#define NARROW(rows) \
-  case rows:         \
-    return apply_narrow<Task, rows>(a, b, n);
-    NARROW(1) NARROW(2) NARROW(3) NARROW(4) NARROW(5) NARROW(6) NARROW(7) NARROW(8)
-#undef NARROW
-  }
+  if (a.order <= narrow<T>)
+    return unroll<narrow<T>>([&](auto other) {
+      if (a.order == other + 1) apply_narrow<Task, other + 1>(a, b, n);
+    });
   packed_corners<T> corners;
   if (!pack_corners<Task>(a, corners)) return solve_dividing(a, b, n);
   constexpr int together = gemm::tile<T>::vectors;

@@ -52,12 +52,11 @@ struct triangular_operation {
     const std::ptrdiff_t sign = upper ? -1 : 1;
     const i64 start = upper ? order - 1 : 0;
     const matrix_view<const T> block = a.block(first, first, order, order);
-    level3::apply_leaf<Task>(lower_triangle<T>{{block.at(start, start), sign * block.row,
-                                                sign * block.column, block.conjugate},
-                                               order,
-                                               unit,
-                                               alpha},
-                             matrix_view<T>{b.at(first + start, 0), sign * b.row, b.column}, n);
+    // Views are made in one go: copies of what was just written would wait for it.
+    const matrix_view<const T> lower{block.at(start, start), sign * block.row, sign * block.column,
+                                     block.conjugate};
+    const matrix_view<T> rows{b.at(first + start, 0), sign * b.row, b.column};
+    level3::apply_leaf<Task>(lower_triangle<T>{lower, order, unit, alpha}, rows, n);
   }
 
   void add_product(i64 to, i64 rows, i64 from, i64 depth) const {

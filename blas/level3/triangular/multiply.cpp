@@ -1,3 +1,4 @@
+// B := alpha*op(A)*B and B := alpha*B*op(A) for a triangular A, stored like any matrix or packed.
 #include "packed_storage.h"
 #include "qvx/by_address.h"
 #include "qvx/export.h"
@@ -5,13 +6,12 @@
 using namespace qvx;
 using namespace qvx::level3;
 
-#define TRIANGULAR(p, T)                                                            \
-  QVX_EXPORT(qvx_blas_tq9_x##p##trsm, by_address<&triangular_full<task::solve, T>>) \
+#define MULTIPLY(p, T) \
   QVX_EXPORT(qvx_blas_tq9_x##p##trmm, by_address<&triangular_full<task::multiply, T>>)
-TRIANGULAR(s, float)
-TRIANGULAR(d, double)
-TRIANGULAR(c, cfloat)
-TRIANGULAR(z, cdouble)
+MULTIPLY(s, float)
+MULTIPLY(d, double)
+MULTIPLY(c, cfloat)
+MULTIPLY(z, cdouble)
 
 QVX_EXPORT(qvx_blas_tq9_xsptrmm, by_address<&triangular_packed<float>>)
 QVX_EXPORT(qvx_blas_tq9_xdptrmm, by_address<&triangular_packed<double>>)
