@@ -46,7 +46,7 @@ struct product {
 template <bool Hermitian, class T>
 void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product<T>* second,
                 const matrix_view<T>& c) {
-  constexpr i64 most = 32;
+  constexpr i64 most = 16;
   T whole[most * most];
   const bool lower = part == shape::lower;
   for (i64 start = 0; start < n; start += most) {
@@ -69,13 +69,13 @@ void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product
   }
 }
 
-// The multiply has a fast way for products up to this depth, but not for triangles.
-constexpr i64 shallow = 10;
+// The multiply has fast ways for small and for shallow products, but not for triangles of them.
+constexpr i64 small = 12, shallow = 10;
 
 template <class T>
 void add_product(shape part, i64 n, i64 k, const product<T>& x, const matrix_view<T>& c,
                  const char* routine) {
-  if (k <= shallow) return add_blocks<false, T>(part, n, k, x, nullptr, c);
+  if (n <= small || k <= shallow) return add_blocks<false, T>(part, n, k, x, nullptr, c);
   gemm::workspace work(routine);
   gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
 }
@@ -125,7 +125,7 @@ void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T
     const auto x = factor_of<Hermitian>(trans, a, lda), y = factor_of<Hermitian>(trans, b, ldb);
     const auto x_mirror = mirrored<Hermitian>(x), y_mirror = mirrored<Hermitian>(y);
     const product<T> terms[] = {{alpha, x, y_mirror}, {conj<Hermitian>(alpha), y, x_mirror}};
-    if (k <= shallow || n <= 64) return add_blocks<Hermitian>(part, n, k, terms[0], &terms[1], to);
+    if (n <= 64 || k <= shallow) return add_blocks<Hermitian>(part, n, k, terms[0], &terms[1], to);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHER2K", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYR2K", "CSYR2K", "ZGEMM"));
     for (const product<T>& term : terms)
