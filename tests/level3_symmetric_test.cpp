@@ -188,6 +188,41 @@ TYPED_TEST(Symmetric, BetaOneLeavesInfinities) {
       }
 }
 
+// Zeros aren't skipped in either triangle or operation: next to an infinity they give NaN.
+TYPED_TEST(Symmetric, ZeroTimesInfinityIsNan) {
+  using T = TypeParam;
+  for (const routine& which : triangle_routines<T>())
+    for (const char trans : {'N', which.hermitian ? 'C' : 'T'})
+      for (const char uplo : {'U', 'L'})
+        for (const i64 n : {2, 40})
+          for (const i64 k : {1, 30}) {
+            const i64 lda = trans == 'N' ? n : k;
+            std::vector<T> a(std::size_t(n * k), T(0)), c(std::size_t(n * n), T(0));
+            a[0] = T(std::numeric_limits<real_of<T>>::infinity());
+            const char other = which.terms != form::general ? trans : trans == 'N' ? 'T' : 'N';
+            triangle_call<T>{which, uplo, trans, other, n, k}(1, a, lda, a, lda, 1, c.data(), n);
+            const T beside = uplo == 'L' ? c[1] : c[std::size_t(n)];
+            EXPECT_NE(beside, beside) << which.name << uplo << trans << n << " " << k;
+            EXPECT_EQ(c.back(), T(0));
+          }
+}
+
+TYPED_TEST(Symmetric, InfiniteAlphaReachesEveryRow) {
+  using T = TypeParam;
+  if constexpr (!is_complex<T>)
+    for (const i64 m : {1, 2, 4, 60})
+      for (const char side : {'L', 'R'}) {
+        const std::vector<T> ones(std::size_t(m * m), T(1));
+        std::vector<T> c(ones);
+        const T infinity = std::numeric_limits<T>::infinity(), one(1);
+        entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*, const i64*,
+                   const T*, const i64*, const T*, T*, const i64*)>(std::string("qvx_blas_tq9_x") +
+                                                                    letter<T> + "symm")(
+            &side, "U", &m, &m, &infinity, ones.data(), &m, ones.data(), &m, &one, c.data(), &m);
+        EXPECT_EQ(c, std::vector<T>(ones.size(), infinity)) << side << m;
+      }
+}
+
 template <class T>
 class RankKOfOrder4 : public testing::Test {};
 using real_types = testing::Types<float, double>;

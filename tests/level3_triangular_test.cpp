@@ -216,6 +216,20 @@ TYPED_TEST(Triangular, RightSidesAreIndependent) {
     }
 }
 
+// Zeros in B aren't skipped: next to an infinity in A they give NaN in every column.
+TYPED_TEST(Triangular, ZeroTimesInfinityIsNan) {
+  using T = TypeParam;
+  for (const bool solve : {false, true})
+    for (const i64 m : {2, 9, 40, 150})
+      for (const i64 n : {1, 5, 18}) {
+        std::vector<T> a(std::size_t(m * m), T(1)), b(std::size_t(m * n), T(0));
+        a[m - 1] = T(std::numeric_limits<real_of<T>>::infinity());
+        call<T>({solve, 'L', 'L', 'N', 'N'}, m, n, T(1), a.data(), m, b.data(), m);
+        for (i64 i = 0; i < m * n; i++)
+          ASSERT_EQ(b[i] == T(0), i % m != m - 1) << solve << " " << m << " " << n << " " << i;
+      }
+}
+
 template <class T>
 class PackedTriangle : public testing::Test {};
 using real_types = testing::Types<float, double>;

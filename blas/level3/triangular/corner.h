@@ -71,16 +71,14 @@ QVX_INLINE inline bool pack_corner(const lower_triangle<T>& triangle, i64 first,
     return true;
   }
   const real_of<T> sign = triangle.a.conjugate ? -1 : 1;
-  const auto a = [&](i64 i, i64 j) __attribute__((always_inline)) {
+  const auto a = [&](i64 i, i64 j) QVX_INLINE {
     T x = *triangle.a.at(first + i, first + j);
     if constexpr (is_complex<T>) x.im *= sign;
     return x;
   };
   bool accurate = true;
-  unroll<Rows>([&](auto i) __attribute__((always_inline)) {
-    unroll<i>([&](auto l) __attribute__((always_inline)) {
-      factors[factor_index(i, l)] = factor<T>(a(i, l));
-    });
+  unroll<Rows>([&](auto i) QVX_INLINE {
+    unroll<i>([&](auto l) QVX_INLINE { factors[factor_index(i, l)] = factor<T>(a(i, l)); });
     T diagonal = triangle.unit ? T(1) : a(i, i);
     if (Task == task::solve && !triangle.unit) {
       diagonal = reciprocal(diagonal);
