@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstring>
 
 #include "view.h"
 
@@ -17,15 +18,18 @@ void scale(shape part, std::int64_t m, std::int64_t n, Beta beta, matrix_view<T>
     part = transposed(part), c = c.transposed();
     std::swap(m, n);
   }
+  if (part == shape::full && c.row == 1 && c.column == m) m *= n, n = 1;  // one long column
   const auto columns = [&](auto row) {
     for (std::int64_t j = 0; j < n; j++) {
       const std::int64_t first = part == shape::lower ? j : 0;
       const std::int64_t last = part == shape::upper ? std::min(j + 1, m) : m;
       T* column = c.at(0, j);
-      if (beta == Beta(0))
-        for (std::int64_t i = first; i < last; i++) column[i * row] = T(0);
-      else
+      if (beta != Beta(0))
         for (std::int64_t i = first; i < last; i++) column[i * row] = column[i * row] * beta;
+      else if (row == 1 && first < last)
+        std::memset(static_cast<void*>(column + first), 0, std::size_t(last - first) * sizeof(T));
+      else
+        for (std::int64_t i = first; i < last; i++) column[i * row] = T(0);
     }
   };
   if (c.row == 1)

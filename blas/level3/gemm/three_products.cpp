@@ -50,23 +50,26 @@ void split(const matrix_view<const complex<R>>& x, int64_t rows, int64_t columns
     copy(to.row);
 }
 
-// c := beta*c + alpha*(p1 - p2, (p3 - p1) - p2) for a column of the products.
+// c := alpha*(p1 - p2, (p3 - p1) - p2) + beta*c for a column of the products.
 template <class R>
 void join(int64_t rows, const planes<R>& products, int64_t column, complex<R> alpha,
           complex<R> beta, complex<R>* c) {
   using T = complex<R>;
   const R *p1 = products.at(0, column), *p2 = products.at(1, column), *p3 = products.at(2, column);
-  const auto each = [&](auto&& old) {
+  const auto each = [&](auto&& add_old) {
 #pragma GCC ivdep
     for (int64_t i = 0; i < rows; i++)
-      c[i] = alpha * T(p1[i] - p2[i], (p3[i] - p1[i]) - p2[i]) + old(c[i]);
+      c[i] = add_old(alpha * T(p1[i] - p2[i], (p3[i] - p1[i]) - p2[i]), c[i]);
   };
   if (beta == T(0))
-    each([](const T&) { return T(0); });
+    each([](T x, const T&) { return x; });
   else if (beta == T(1))
-    each([](const T& x) { return x; });
+    each([](T x, T old) { return x + old; });
   else
-    each([&](const T& x) { return beta * x; });
+    each([&](T x, T old) {
+      return T(x.re + beta.re * old.re - beta.im * old.im,
+               x.im + beta.im * old.re + beta.re * old.im);
+    });
 }
 
 template <class R, char Operation>
