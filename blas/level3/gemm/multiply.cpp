@@ -14,6 +14,7 @@ constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 96
                                           : std::is_same_v<T, cdouble> ? 24
                                                                        : 48;
 constexpr std::int64_t most_direct_columns = 128;
+constexpr std::int64_t most_thin = 8;  // columns or rows
 
 // A's rows are used where they are if they can be.
 template <class T>
@@ -39,19 +40,17 @@ void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
   }
 }
 
-// `few` has the few columns. Alpha goes into the one that was A.
+// The same for a C of a few rows, as C^T += B^T * (alpha*A)^T.
 template <class T>
-void add_thin(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
-              const matrix_view<const T>& many, const matrix_view<const T>& few,
+void add_flat(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
+              const matrix_view<const T>& a, const matrix_view<const T>& b,
               const matrix_view<T>& c) {
-  const signs<T> ending(many.conjugate, few.conjugate, alpha == T(-1));
-  const std::int64_t whole = m / width<T> * width<T>;
-  unroll<most_thin_columns>([&](auto j) {
-    if (n == j + 1)
-      with_strides(many, [&](auto row, auto column) {
-        add_thin<j + 1>(whole, depth, many.data, row, column, few, ending, c);
-      });
-  });
+  T scaled[most_thin * deepest];
+  for (std::int64_t i = 0; i < m; i++)
+    for (std::int64_t l = 0; l < depth; l++)
+      scaled[i * depth + l] = is_unit(alpha) ? a(i, l) : alpha * a(i, l);
+  add_thin<T>(n, m, depth, is_unit(alpha) ? alpha : T(1), b.transposed(), {scaled, 1, depth},
+              c.transposed());
 }
 
 template <class T>
@@ -86,27 +85,21 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
                     c.transposed(), work);
 
-  const bool plain = part == shape::full && a.stored == shape::full && b.stored == shape::full;
-  const bool thin = n <= most_thin_columns && m > most_direct_rows<T> && is_unit(alpha),
-             flat = m <= most_thin_columns && n > most_direct_columns && is_unit(alpha),
+  // These two take whole packs of rows or columns and leave the rest for another way.
+  const bool thin = n <= most_thin && m > most_direct_rows<T>,
+             flat = m <= most_thin && n > most_direct_columns,
              direct = c.row == 1 && m <= most_direct_rows<T> && n <= most_direct_columns;
-  if (!plain || !(thin || flat || direct))
+  if (part != shape::full || a.stored != shape::full || b.stored != shape::full ||
+      !(thin || flat || direct))
     return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
-  const std::int64_t whole = (thin ? m : n) / width<T> * width<T>;
-  for (std::int64_t l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth) {
-    const std::int64_t depth = std::min(most_depth, k - l);
-    const auto left = a.view.sub(0, l), right = b.view.sub(l, 0);
-    if (thin)
-      add_thin<T>(whole, n, depth, alpha, left, right, c);
-    else if (flat)
-      add_thin<T>(whole, m, depth, alpha, right.transposed(), left.transposed(), c.transposed());
-    else
-      add_direct(m, n, depth, alpha, left, right, c);
-  }
-  if (thin && whole < m)
-    multiply(part, m - whole, n, k, alpha, a.sub(whole, 0), b, c.sub(whole, 0), work);
-  if (flat && whole < n)
-    multiply(part, m, n - whole, k, alpha, a, b.sub(0, whole), c.sub(0, whole), work);
+  const std::int64_t rows = thin ? m / width<T> * width<T> : m,
+                     columns = flat ? n / width<T> * width<T> : n;
+  const auto add = thin ? &add_thin<T> : flat ? &add_flat<T> : &add_direct<T>;
+  for (std::int64_t l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth)
+    add(rows, columns, std::min(most_depth, k - l), alpha, a.view.sub(0, l), b.view.sub(l, 0), c);
+  if (rows < m) multiply(part, m - rows, n, k, alpha, a.sub(rows, 0), b, c.sub(rows, 0), work);
+  if (columns < n)
+    multiply(part, m, n - columns, k, alpha, a, b.sub(0, columns), c.sub(0, columns), work);
 }
 
 template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, float, operand<float>,

@@ -6,12 +6,12 @@
 
 namespace qvx::gemm {
 
-inline constexpr int most_thin_columns = 4;
-
-// sums += A*B for the next steps of the depth. Contiguous columns ask for those that come next.
-template <int Steps, int Columns, class T, class Row, class Column, class Sum>
+// sums += A*B for the next steps of the depth, A's packs after `prepare`. Contiguous columns ask
+// for those that come next.
+template <int Steps, int Columns, class T, class Row, class Column, class Prepare, class Sum>
 QVX_INLINE inline void add_steps(std::int64_t packs, const T* a, Row row, Column column,
-                                 const matrix_view<const T>& b, Sum (*sums)[Columns]) {
+                                 const Prepare& prepare, const matrix_view<const T>& b,
+                                 Sum (*sums)[Columns]) {
   constexpr int packs_in_line = 4;
   element<T> elements[Steps][Columns];
   for (int u = 0; u < Steps; u++)
@@ -26,15 +26,17 @@ QVX_INLINE inline void add_steps(std::int64_t packs, const T* a, Row row, Column
     pack<T> x[Steps];
     load_steps(a, row, column, x);
     unroll<Steps>([&](auto u) QVX_INLINE {
-      unroll<Columns>([&](auto j) QVX_INLINE { sums[v][j].add(x[u], elements[u][j]); });
+      const pack<T> prepared = prepare(x[u]);
+      unroll<Columns>([&](auto j) QVX_INLINE { sums[v][j].add(prepared, elements[u][j]); });
     });
   }
 }
 
-// C += A*B, or -A*B, for rows in whole packs.
-template <int Columns, class T, class Row, class Column>
+// The rows come in whole packs.
+template <int Columns, class T, class Row, class Column, class Prepare>
 void add_thin(std::int64_t m, std::int64_t depth, const T* a, Row row, Column column,
-              const matrix_view<const T>& b, const signs<T>& ending, const matrix_view<T>& c) {
+              const Prepare& prepare, const matrix_view<const T>& b, const signs<T>& ending,
+              const matrix_view<T>& c) {
   using sum = running_sum<T, summation::as_tiles>;
   constexpr bool by_columns = std::is_same_v<Row, unit_stride>;
   constexpr int together = 4, most_packs = by_columns ? 16384 / (Columns * sizeof(sum)) : 16;
@@ -45,9 +47,9 @@ void add_thin(std::int64_t m, std::int64_t depth, const T* a, Row row, Column co
     const T* next = a + i * row;
     std::int64_t l = 0;
     for (; l + together <= depth; l += together, next += together * column)
-      add_steps<together>(packs, next, row, column, b.sub(l, 0), sums);
+      add_steps<together>(packs, next, row, column, prepare, b.sub(l, 0), sums);
     for (; l < depth; l++, next += column)
-      add_steps<1>(packs, next, row, column, b.sub(l, 0), sums);
+      add_steps<1>(packs, next, row, column, prepare, b.sub(l, 0), sums);
     for (std::int64_t v = 0; v < packs; v++)
       for (int j = 0; j < Columns; j++) {
         T* const to = c.at(i + v * width<T>, j);
@@ -59,6 +61,28 @@ void add_thin(std::int64_t m, std::int64_t depth, const T* a, Row row, Column co
               [&](auto q) QVX_INLINE { to[q * c.row] += reinterpret_cast<const T*>(&total)[q]; });
       }
   }
+}
+
+// C += alpha*A*B for rows in whole packs.
+template <class T>
+void add_thin(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
+              const matrix_view<const T>& a, const matrix_view<const T>& b,
+              const matrix_view<T>& c) {
+  constexpr int together = 4;
+  const auto add = [&](const auto& prepare, const signs<T>& ending) {
+    with_strides(a, [&](auto row, auto column) {
+      for (std::int64_t j = 0; j < n; j += together)
+        unroll<together>([&](auto last) {
+          if (std::min<std::int64_t>(n - j, together) == last + 1)
+            add_thin<last + 1>(m, depth, a.data, row, column, prepare, b.sub(0, j), ending,
+                               c.sub(0, j));
+        });
+    });
+  };
+  if (is_unit(alpha))
+    add([](pack<T> x) QVX_INLINE { return x; }, {a.conjugate, b.conjugate, alpha == T(-1)});
+  else
+    add(scaling<T>(alpha, a.conjugate), {false, b.conjugate, false});
 }
 
 }  // namespace qvx::gemm
