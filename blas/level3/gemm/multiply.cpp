@@ -14,7 +14,9 @@ constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 96
                                           : std::is_same_v<T, cdouble> ? 24
                                                                        : 48;
 constexpr std::int64_t most_direct_columns = 128;
-constexpr std::int64_t most_thin = 8;  // columns or rows
+constexpr std::int64_t most_thin = 8;  // columns
+template <class T>
+constexpr std::int64_t most_flat = is_complex<T> ? 8 : 4;  // rows
 
 // A's rows are used where they are if they can be.
 template <class T>
@@ -45,7 +47,7 @@ template <class T>
 void add_flat(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
               const matrix_view<const T>& a, const matrix_view<const T>& b,
               const matrix_view<T>& c) {
-  T scaled[most_thin * deepest];
+  T scaled[most_flat<T> * deepest];
   for (std::int64_t i = 0; i < m; i++)
     for (std::int64_t l = 0; l < depth; l++)
       scaled[i * depth + l] = is_unit(alpha) ? a(i, l) : alpha * a(i, l);
@@ -87,7 +89,7 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
 
   // These two take whole packs of rows or columns and leave the rest for another way.
   const bool thin = n <= most_thin && m > most_direct_rows<T>,
-             flat = m <= most_thin && n > most_direct_columns,
+             flat = m <= most_flat<T> && n > most_direct_columns,
              direct = c.row == 1 && m <= most_direct_rows<T> && n <= most_direct_columns;
   if (part != shape::full || a.stored != shape::full || b.stored != shape::full ||
       !(thin || flat || direct))
