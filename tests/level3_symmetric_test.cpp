@@ -159,6 +159,36 @@ TYPED_TEST(Symmetric, TriangleOfCWithoutMemory) {
   core::refuse_requests(0, 0);
 }
 
+// The leading part of a larger result has the same bits.
+TYPED_TEST(Symmetric, ElementsDontDependOnTheOrder) {
+  using T = TypeParam;
+  constexpr i64 order = 80;
+  for (const routine& which : triangle_routines<T>())
+    for (const i64 k : {4, 30, 300})
+      for (const char uplo : {'L', 'U'})
+        for (const cdouble alpha : {cdouble(1), cdouble(0.7, is_complex<T> ? 0.2 : 0)}) {
+          if (which.name.ends_with("_4k")) continue;  // It has an order of its own.
+          const std::vector<T> a = random_values<T>(order * k, 1),
+                               b = random_values<T>(order * k, 2),
+                               before = random_values<T>(order * order, 3);
+          const auto run = [&](i64 n) {
+            std::vector<T> c = before;
+            triangle_call<T>{which, uplo, 'N', 'T', n, k}(alpha, a, order, b, order, 1, c.data(),
+                                                          order);
+            return c;
+          };
+          const std::vector<T> whole = run(order);
+          for (const i64 n : {2, 12, 33}) {
+            const std::vector<T> part = run(n);
+            for (i64 j = 0; j < n; j++)
+              for (i64 i = uplo == 'L' ? j : 0; i < (uplo == 'L' ? n : j + 1); i++) {
+                const auto at = std::size_t(i + j * order);
+                ASSERT_TRUE(same_bits(part[at], whole[at])) << which.name << " " << n << " " << k;
+              }
+          }
+        }
+}
+
 // A call that has no product to form asks for no memory and so can't report any missing.
 TYPED_TEST(Symmetric, NothingToMultiplyNeedsNoMemory) {
   core::take_message();

@@ -69,13 +69,15 @@ void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product
   }
 }
 
-// The multiply has fast ways for small and for shallow products, but not for triangles of them.
-constexpr i64 small = 12, shallow = 10;
+// The multiply has fast ways for small and for shallow products, but not for triangles of them. Up
+// to `one_sum` its products are added to C in one piece, so that both ways give the same bits.
+constexpr i64 small = 12, shallow = 10, one_sum = 255;
 
 template <class T>
 void add_product(shape part, i64 n, i64 k, const product<T>& x, const matrix_view<T>& c,
                  const char* routine) {
-  if (n <= small || k <= shallow) return add_blocks<false, T>(part, n, k, x, nullptr, c);
+  if ((n <= small && k <= one_sum) || k <= shallow)
+    return add_blocks<false, T>(part, n, k, x, nullptr, c);
   gemm::workspace work(routine);
   gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
 }
@@ -125,7 +127,10 @@ void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T
     const auto x = factor_of<Hermitian>(trans, a, lda), y = factor_of<Hermitian>(trans, b, ldb);
     const auto x_mirror = mirrored<Hermitian>(x), y_mirror = mirrored<Hermitian>(y);
     const product<T> terms[] = {{alpha, x, y_mirror}, {conj<Hermitian>(alpha), y, x_mirror}};
-    if (n <= 64 || k <= shallow) return add_blocks<Hermitian>(part, n, k, terms[0], &terms[1], to);
+    // A mirror image has the bits of its own product if alpha is no factor.
+    const bool exact = (alpha == T(1) || alpha == T(-1)) && k <= one_sum;
+    if ((n <= 64 && exact) || k <= shallow)
+      return add_blocks<Hermitian>(part, n, k, terms[0], &terms[1], to);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHER2K", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYR2K", "CSYR2K", "ZGEMM"));
     for (const product<T>& term : terms)
