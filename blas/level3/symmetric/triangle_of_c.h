@@ -71,12 +71,14 @@ void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product
 
 // The multiply has fast ways for small and for shallow products, but not for triangles of them. Up
 // to `one_sum` its products are added to C in one piece, so that both ways give the same bits.
-constexpr i64 small = 12, shallow = 10, one_sum = 255;
+template <class T>
+constexpr i64 small = is_complex<T> ? 10 : 16;
+constexpr i64 shallow = 10, one_sum = 255;
 
 template <class T>
 void add_product(shape part, i64 n, i64 k, const product<T>& x, const matrix_view<T>& c,
                  const char* routine) {
-  if ((n <= small && k <= one_sum) || k <= shallow)
+  if ((n <= small<T> && k <= one_sum) || k <= shallow)
     return add_blocks<false, T>(part, n, k, x, nullptr, c);
   gemm::workspace work(routine);
   gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
