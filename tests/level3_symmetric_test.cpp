@@ -358,4 +358,36 @@ TYPED_TEST(Symmetric, ProductWithSymmetricOrHermitianA) {
   }
 }
 
+// The core's threads take some columns of C each, or rows when A is on the right.
+TYPED_TEST(Symmetric, SlicesGiveTheSameBits) {
+  using T = TypeParam;
+  constexpr i64 all = 61, first = 7;
+  const auto symm = entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*,
+                               const i64*, const T*, const i64*, const T*, T*, const i64*)>(
+      std::string("qvx_blas_tq9_x") + letter<T> + "symm");
+  for (const char side : {'L', 'R'})
+    for (const i64 order : {8, 30, 150}) {
+      const std::vector<T> a = random_values<T>(order * order, 7),
+                           b = random_values<T>(order * all, 8);
+      const bool left = side == 'L';
+      const i64 ld = left ? order : all, next = left ? ld : 1;
+      const auto run = [&](i64 from, i64 n) {
+        std::vector<T> c = b;
+        const T alpha(0.7), beta(0.3);
+        symm(&side, "L", left ? &order : &n, left ? &n : &order, &alpha, a.data(), &order,
+             b.data() + from * next, &ld, &beta, c.data() + from * next, &ld);
+        return c;
+      };
+      const std::vector<T> whole = run(0, all);
+      for (const i64 n : {1, 5, 30}) {
+        const std::vector<T> slice = run(first, n);
+        for (i64 j = first; j < first + n; j++)
+          for (i64 i = 0; i < order; i++) {
+            const auto at = std::size_t(left ? i + j * ld : j + i * ld);
+            ASSERT_TRUE(same_bits(slice[at], whole[at])) << side << order << " " << n;
+          }
+      }
+    }
+}
+
 }  // namespace

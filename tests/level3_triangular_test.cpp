@@ -216,6 +216,38 @@ TYPED_TEST(Triangular, RightSidesAreIndependent) {
     }
 }
 
+// The core's threads take some right-hand sides each: rows of B when A is on the right.
+TYPED_TEST(Triangular, SlicesGiveTheSameBits) {
+  using T = TypeParam;
+  constexpr i64 all = 61, first = 7;
+  for (const options& o : all_options(true))
+    for (const i64 order : {8, 30, 150}) {
+      std::vector<T> a = random_values<T>(order * order, 13);
+      for (T& value : a) value = value * real_of<T>(0.1);
+      for (i64 i = 0; i < order; i++) a[i + i * order] = T(2);
+      const std::vector<T> b = random_values<T>(order * all, 14);
+      const bool left = o.side == 'L';
+      const i64 ldb = left ? order : all, next = left ? ldb : 1;
+      for (const bool solve : {false, true}) {
+        const auto run = [&](i64 from, i64 n) {
+          std::vector<T> result = b;
+          call<T>({solve, o.side, o.uplo, o.trans, o.diag}, left ? order : n, left ? n : order,
+                  T(0.7), a.data(), order, result.data() + from * next, ldb);
+          return result;
+        };
+        const std::vector<T> whole = run(0, all);
+        for (const i64 n : {1, 5, 30}) {
+          const std::vector<T> slice = run(first, n);
+          for (i64 j = first; j < first + n; j++)
+            for (i64 i = 0; i < order; i++) {
+              const auto at = std::size_t(left ? i + j * ldb : j + i * ldb);
+              ASSERT_TRUE(same_bits(slice[at], whole[at])) << o.side << order << " " << n;
+            }
+        }
+      }
+    }
+}
+
 // Zeros in B aren't skipped: next to an infinity in A they give NaN in every column.
 TYPED_TEST(Triangular, ZeroTimesInfinityIsNan) {
   using T = TypeParam;
