@@ -7,7 +7,7 @@
 
 #include "blas/level3/gemm/entry.h"
 #include "blas/level3/gemm/multiply.h"
-#include "routine_name.h"
+#include "blas/level3/routine_name.h"
 
 namespace qvx::level3 {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "blas/level3/gemm/multiply.h"
-#include "blas/level3/symmetric/routine_name.h"
+#include "blas/level3/routine_name.h"
 #include "leaf.h"
 
 namespace qvx::level3 {
