@@ -59,16 +59,21 @@ pack<T> across(pack<T> a, pack<T> b, pack<T> c = pack<T>(), pack<T> d = pack<T>(
                   _mm_unpacklo_ps(c, d) + _mm_unpackhi_ps(c, d));
 }
 
+// What the products of a row come to, still in as many parts as a pack has elements.
+template <class T>
+pack<T> parts(bool conjugate, row_sum<T> a) {
+  if constexpr (is_complex<T>)
+    return conjugate ? a.by_re.products * repeated<T>(1, -1) + exchanged(a.by_im.products)
+                     : a.by_re.products + exchanged(a.by_im.products) * repeated<T>(-1, 1);
+  else
+    return a.products;
+}
+
 template <class T>
 pack<T> total(bool conjugate, row_sum<T> a, row_sum<T> b = {}, row_sum<T> c = {},
               row_sum<T> d = {}) {
-  if constexpr (is_complex<T>) {
-    const pack<T> re = across<T>(a.by_re.products, b.by_re.products);
-    const pack<T> im = exchanged(across<T>(a.by_im.products, b.by_im.products));
-    return conjugate ? re * repeated<T>(1, -1) + im : re + im * repeated<T>(-1, 1);
-  } else {
-    return across<T>(a.products, b.products, c.products, d.products);
-  }
+  return across<T>(parts(conjugate, a), parts(conjugate, b), parts(conjugate, c),
+                   parts(conjugate, d));
 }
 
 }  // namespace qvx::spblas

@@ -22,7 +22,8 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t row, I limit
         sum.add(v, at_columns, mask_of<Part, T>(a.columns + k, limit));
     }
   for (; k < end; k++)
-    if (counts<Part>(a.columns[k], limit)) sum.add_one(a.values + k, x + a.columns[k]);
+    if (counts<Part>(a.columns[k], limit)) [[likely]]
+      sum.add_one(a.values + k, x + a.columns[k]);
   return sum;
 }
 

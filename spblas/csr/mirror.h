@@ -21,14 +21,15 @@ struct mirror_rule {
 };
 
 // y += alpha*op(A)*x for the rows from first on, `last` excluded.
-template <part Part, class T, class I>
-void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, mirror_rule rule,
-                    T alpha, const T* x, T* y) {
+template <part Part, mirror_rule rule, class T, class I>
+void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, T alpha, const T* x,
+                    T* y) {
   for (std::int64_t r = first; r < last; r++) {
     const T t = alpha * x[r];
     const factor<T> mirrored(rule.negative ? -t : t, rule.mirror_conjugate);
     row_sum<T> sum;
-    for (std::int64_t k = a.begin(r); k < a.end(r); k++) {
+    const std::int64_t end = a.end(r);
+    for (std::int64_t k = a.begin(r); k < end; k++) {
       const I column = a.columns[k];
       const T* const v = a.values + k;
       if (counts<Part>(column, I(r))) {
@@ -38,7 +39,7 @@ void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, mir
         sum.add_one(v, x + column);
       }
     }
-    pack<T> ax = total(rule.own_conjugate, sum);
+    pack<T> ax = parts(rule.own_conjugate, sum);
     if (rule.unit) ax += load<1>(x + r);
     store<1>(y + r, load<1>(y + r) + factor<T>(alpha) * ax);
   }

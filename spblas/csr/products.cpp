@@ -31,7 +31,7 @@ void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alp
     // Upper symmetric matrices with a stored diagonal get x and y from the slice's first row on.
     if constexpr (name.kind == 's' && name.operation == 'n' && !name.lower() && !name.unit())
       x -= from - base, y -= from - base;
-    mirror_product<part_of(name)>(a, from, to, mirror_rule::named(name), *alpha, x, y);
+    mirror_product<part_of(name), mirror_rule::named(name)>(a, from, to, *alpha, x, y);
   } else if constexpr (name.transposes()) {
     scatter_product<part_of(name)>(a, from, to, name.conjugates(), false, *alpha, x, y);
   } else {
@@ -72,8 +72,8 @@ void csrsymmvs(const I*, const I* n, const T* values, const I* columns, const I*
   if (*n < 1) return;
   const I first = row_pointers[0];
   const csr_rows<T, I> a(values + first, columns + first, row_pointers, row_pointers + 1, *base);
-  mirror_product<part::elsewhere>(a, a.base, a.base + *n, mirror_rule::named("0nslnc"), T(1),
-                                  x - a.base, y - a.base);
+  mirror_product<part::elsewhere, mirror_rule::named("0nslnc")>(a, a.base, a.base + *n, T(1),
+                                                                x - a.base, y - a.base);
 }
 
 }  // namespace
