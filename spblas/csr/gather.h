@@ -13,7 +13,7 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t row, I limit
   row_sum<T> sum;
   std::int64_t k = a.begin(row);
   const std::int64_t end = a.end(row);
-  if constexpr (width < T >> 1)
+  if constexpr (width<T> != 1)
     for (; k + width<T> <= end; k += width<T>) {
       const pack<T> v = load(a.values + k), at_columns = gather(x, a.columns + k);
       if constexpr (Part == part::all)
@@ -33,6 +33,7 @@ void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, boo
                     bool unit, T alpha, const T* x, T beta, T* y) {
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
+  const bool large = a.is_large(first, last);
   const auto sum = [&](std::int64_t r)
                        QVX_INLINE { return sum_row<Part>(a, r, I(r + margin<Part>(unit)), x); };
   const auto finish = [&]<int Count>(std::int64_t r, pack<T> ax) QVX_INLINE {
@@ -41,8 +42,9 @@ void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, boo
     store<Count>(y + r, overwrite ? ax : by_beta * load<Count>(y + r) + ax);
   };
   std::int64_t r = first;
-  if constexpr (width < T >> 1)
+  if constexpr (width<T> != 1)
     for (; r + width<T> <= last; r += width<T>) {
+      if (large) a.fetch_ahead(r, width<T>);
       // In this order: memory is fastest when it is read forwards.
       const row_sum<T> row0 = sum(r), row1 = sum(r + 1);
       row_sum<T> row2, row3;

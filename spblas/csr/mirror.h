@@ -24,7 +24,9 @@ struct mirror_rule {
 template <part Part, mirror_rule rule, class T, class I>
 void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, T alpha, const T* x,
                     T* y) {
+  const bool large = a.is_large(first, last);
   for (std::int64_t r = first; r < last; r++) {
+    if (large) a.fetch_ahead(r);
     const T t = alpha * x[r];
     const factor<T> mirrored(rule.negative ? -t : t, rule.mirror_conjugate);
     row_sum<T> sum;

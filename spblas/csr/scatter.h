@@ -10,7 +10,9 @@ namespace qvx::spblas::csr {
 template <part Part, class T, class I>
 void scatter_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, bool conjugate,
                      bool unit, T alpha, const T* x, T* y) {
+  const bool large = a.is_large(first, last);
   for (std::int64_t r = first; r < last; r++) {
+    if (large) a.fetch_ahead(r);
     const std::int64_t begin = a.begin(r), end = a.end(r);
     if (begin >= end && !unit) continue;
     const T t = alpha * x[r];
