@@ -42,7 +42,7 @@ fft_status init_chirp(fft_dft_spec<R>& spec) {
     return status;
   spec.chirp = fft_table<complex<R>>(n);
   spec.chirp_transformed = fft_table<complex<R>>(m);
-  const fft_table<char> work(fft_dft_spec_buffer_size(*spec.chirp_spec) + 1);
+  const buffer<char> work(fft_dft_spec_line_size(*spec.chirp_spec) + 1);
   if (!spec.chirp || !spec.chirp_transformed || !work) return fft_status::no_memory;
   complex<R>* kernel = spec.chirp_transformed.get();
   std::fill_n(kernel, m, complex<R>(0));
@@ -50,7 +50,7 @@ fft_status init_chirp(fft_dft_spec<R>& spec) {
     spec.chirp[k] = complex<R>(root(square, 2 * n));
     kernel[k] = kernel[k ? m - k : 0] = conj(spec.chirp[k]);
   }
-  fft_dft_fwd(*spec.chirp_spec, fft_values<R>(kernel), fft_values(kernel), 1, 1 / R(m), work.get());
+  fft_dft_row(*spec.chirp_spec, kernel, kernel, false, 1 / R(m), work.get());
   return fft_status::done;
 }
 
@@ -139,7 +139,7 @@ std::int64_t rows_size(const fft_dft_spec<R>& spec) {
   const std::int64_t ordered = spec.digits ? padded(spec.length) * value : 0;
   if (spec.row) return ordered + spec.row.work_size() * value;
   return ordered + padded(spec.chirp_spec->served) * value +
-         fft_dft_spec_buffer_size(*spec.chirp_spec);
+         fft_dft_spec_line_size(*spec.chirp_spec);
 }
 
 // Transforms neighbouring columns, `row` values from one value of a column to the next.

@@ -7,59 +7,70 @@
 namespace qvx {
 namespace {
 
-// Longer rows, and their work memory, don't fit the first cache.
-constexpr std::int64_t longest_in_stages = 4095;
+// The factors of a row that can go stage by stage through the first cache.
+template <class R>
+fft_factors factors_of_short(std::int64_t length) {
+  // Longer rows, and their work memory, don't fit; values of rows that fill it lie in each other's
+  // places.
+  if (length >= 4096 || length * sizeof(complex<R>) % 32768 == 0) return {};
+  fft_factors factors = choose_factors(length, largest_row_factor);
+  int* const end = factors.list + factors.count;
+  if (factors.count < 2 || !std::all_of(factors.list, end, has_stage)) return {};
+  // Fastest with the smallest factor first, unless there is one that the registers can't hold.
+  if (factors.list[0] <= 16) std::reverse(factors.list, end);
+  return factors;
+}
 
 }  // namespace
 
 template <class R>
 bool fft_row<R>::init(std::int64_t length) {
-  constexpr int pack_size = width<complex<R>>;
   length_ = length;
-  fft_factors factors;
-  if (length <= longest_in_stages) factors = choose_factors(length, largest_row_factor);
-  int* const end = factors.list + factors.count;
-  const bool in_stages = factors.count > 1 && std::all_of(factors.list, end, has_stage);
-  // Fastest with the smallest factor first, unless there is one that the registers can't hold.
-  if (in_stages && factors.list[0] <= 16) std::reverse(factors.list, end);
-  if (!in_stages) {
-    // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
-    const int most =
-        length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_column_factor : 8;
-    factors = {1, {first_factor(length, most, width<R>)}};
-    const std::int64_t rest = factors.list[0] ? length / factors.list[0] : 0;
-    if (rest < pack_size) return true;
-    block_ = std::clamp<std::int64_t>(512 / rest, 1, fft_columns<R>::most_vectors);
-    if (!columns_.init(rest, most)) return false;
-    if (!columns_) return true;
-  }
+  if (const fft_factors factors = factors_of_short<R>(length); factors.count > 0)
+    return init_stages(factors);
 
-  std::int64_t size = 0, rest = length;
+  // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
+  const int most = length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_column_factor : 8;
+  const int first = first_factor(length, most, width<R>);
+  if (first == 0) return true;
+  const std::int64_t rest = length / first;
+  if (!columns_.init(rest, most)) return false;
+  if (!columns_) return true;
+  // Whole cache lines of columns at a time. Their work should stay in the first cache; where it
+  // fits none, it is better to have many.
+  const std::int64_t values = rest < 1 << 16 ? 1 << 9 : 1 << 21;
+  block_ = std::min<std::int64_t>(std::max<std::int64_t>(values / rest, 2), first / width<R>);
+  return init_stages({1, {first}});
+}
+
+template <class R>
+bool fft_row<R>::init_stages(const fft_factors& factors) {
+  constexpr int pack_size = width<complex<R>>;
+  std::int64_t size = 0, rest = length_;
   for (int i = 0; i < factors.count; i++) {
-    rest /= factors.list[i];
-    size += (rest + pack_size) * (factors.list[i] - 1);
+    const int f = factors.list[i];
+    rest /= f;
+    const auto place = i == 0      ? stage_place::first
+                       : rest == 1 ? stage_place::last
+                                   : stage_place::middle;
+    stage_[i] = {
+        f, rest, nullptr, {row_stage_of<R>(place, f, false), row_stage_of<R>(place, f, true)}};
+    size += (i == 0 ? (rest + pack_size - 1) / pack_size : rest) * (f - 1);
   }
   twiddles_ = fft_table<factor<complex<R>>>(size);
   if (!twiddles_) return false;
+  count_ = factors.count;
 
   auto* next = twiddles_.get();
-  rest = length;
-  for (count_ = 0; count_ < factors.count; count_++) {
-    const int f = factors.list[count_];
-    const std::int64_t before = rest;
-    rest /= f;
-    const auto place = count_ == 0 ? stage_place::first
-                       : rest == 1 ? stage_place::last
-                                   : stage_place::middle;
-    stage_[count_] = {
-        f, rest, next, {row_stage_of<R>(place, f, false), row_stage_of<R>(place, f, true)}};
-    // The packs of the first stage are of different transforms.
-    const int step = place == stage_place::first ? pack_size : 1;
-    for (std::int64_t i = 0; i < rest; i += step)
-      for (int k = 1; k < f; k++, next++)
+  for (stage* s = stage_; s != stage_ + count_; s++) {
+    s->twiddles = next;
+    // The packs of the first stage hold neighbouring transforms.
+    const int step = s == stage_ ? pack_size : 1;
+    for (std::int64_t i = 0; i < s->rest; i += step)
+      for (int k = 1; k < s->factor; k++, next++)
         for (int lane = 0; lane < pack_size; lane++) {
-          const std::int64_t at = step == 1 ? i : std::min(i, rest - step) + lane;
-          const factor<complex<R>> w(complex<R>(root(at * k, before)));
+          const std::int64_t at = step == 1 ? i : std::min(i, s->rest - step) + lane;
+          const factor<complex<R>> w(complex<R>(root(at * k, s->rest * s->factor)));
           for (int part = 2 * lane; part < 2 * lane + 2; part++) {
             next->straight[part] = w.straight[part];
             next->crossed[part] = w.crossed[part];

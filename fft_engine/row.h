@@ -27,6 +27,7 @@ class fft_row {
     row_stage<R>* run[2];
   };
 
+  bool init_stages(const fft_factors& factors);
   bool in_columns() const { return bool(columns_); }
   void run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const;
 
@@ -35,7 +36,7 @@ class fft_row {
   stage stage_[most_factors];
   fft_table<factor<complex<R>>> twiddles_;
   fft_columns<R> columns_;
-  std::int64_t block_;  // vectors of columns at a time: their work should stay in the first cache
+  std::int64_t block_;  // vectors of columns at a time
 };
 
 }  // namespace qvx

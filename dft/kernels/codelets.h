@@ -32,13 +32,18 @@ template <class R>
 class codelet_results {
  public:
   codelet_results(complex<R>* to, int n, bool backward)
-      : first_(to), others_(backward ? to + n : to), step_(backward ? -1 : 1) {
+      : first_(to),
+        others_(reinterpret_cast<char*>(backward ? to + n : to)),
+        step_(backward ? -std::int64_t(sizeof(complex<R>)) : sizeof(complex<R>)) {
     asm("" : "+r"(step_));  // or the compiler keeps two addresses for each k
   }
-  complex<R>* operator[](int k) const { return (k ? others_ : first_) + k * step_; }
+  complex<R>* operator[](int k) const {
+    return k ? reinterpret_cast<complex<R>*>(others_ + k * step_) : first_;
+  }
 
  private:
-  complex<R>*first_, *others_;
+  complex<R>* first_;
+  char* others_;
   std::int64_t step_;
 };
 
