@@ -1,7 +1,7 @@
 // Products of a block: one slice of the depth, from packed operands.
 #pragma once
 
-#include "pack.h"
+#include "packing.h"
 
 namespace qvx::gemm {
 
@@ -32,7 +32,7 @@ struct target {
 // C += A*B for one tile.
 template <int Vectors, class A, class B, class T>
 QVX_INLINE inline void add_tile(std::int64_t depth, const A& a, const B& b, const target<T>& to) {
-  constexpr int height = tile<T>::height, columns = tile<T>::columns;
+  constexpr int height = width<T>, columns = tile<T>::columns;
   const bool whole = to.c.row == 1 && to.rows == Vectors * height && to.whole();
   if (whole)  // C comes while the products are summed.
     for (std::int64_t j = 0; j < to.columns; j++)
@@ -67,7 +67,7 @@ QVX_INLINE inline void add_tile(std::int64_t depth, const A& a, const B& b, cons
 // The same for a strip of columns.
 template <class A, class B, class T>
 [[gnu::noinline]] void add_strip(std::int64_t depth, const A& a, const B& b, const target<T>& to) {
-  constexpr std::int64_t height = tile<T>::height, most = tile<T>::vectors;
+  constexpr std::int64_t height = width<T>, most = tile<T>::vectors;
   for (std::int64_t i = 0; i < to.rows;) {
     // Two and two are faster than three and one.
     const std::int64_t left = (to.rows - i + height - 1) / height;
@@ -101,7 +101,7 @@ void each_packed_block(const operand<T>& a, std::int64_t depth, T alpha, T* pane
                        std::int64_t most_rows, const target<T>& to, Use&& use) {
   for (std::int64_t i = 0; i < to.rows; i += most_rows) {
     const target<T> rows = to.rows_from(i, most_rows);
-    pack_panels(a.sub(i, 0), rows.rows, depth, alpha, panels, depth * tile<T>::height);
+    pack_panels(a.sub(i, 0), rows.rows, depth, alpha, panels, depth * width<T>);
     use(packed_rows<T>{reinterpret_cast<const pack<T>*>(panels), depth}, rows);
   }
 }

@@ -4,7 +4,7 @@
 #include <array>
 
 #include "kernel_info.h"
-#include "pack.h"
+#include "packing.h"
 
 namespace qvx::gemm {
 
@@ -70,30 +70,17 @@ struct running_sum<complex<R>, summation::as_tiles> {
 template <class T>
 class signs {
  public:
-  signs(bool, bool, bool negative) : sign_(repeated<T>(negative ? -0.0f : 0.0f)) {}
+  signs(bool conjugate_a, bool conjugate_b, bool negative)
+      : straight_(conjugate_a, negative), crossed_(conjugate_a, negative != conjugate_b) {}
   pack<T> total(const running_sum<T, summation::as_tiles>& x) const {
-    return pack<T>(__m128i(x.sum) ^ __m128i(sign_));
+    if constexpr (is_complex<T>)
+      return subtract_add<real_of<T>>(straight_(x.with_re), exchanged(crossed_(x.with_im)));
+    else
+      return straight_(x.sum);
   }
 
  private:
-  pack<T> sign_;
-};
-template <class R>
-class signs<complex<R>> {
- public:
-  signs(bool conjugate_a, bool conjugate_b, bool negative) {
-    const auto sign = [](bool is_negative) { return is_negative ? R(-0.0f) : R(0); };
-    re_ = repeated<complex<R>>(sign(negative), sign(negative != conjugate_a));
-    im_ = repeated<complex<R>>(sign(negative != conjugate_b),
-                               sign((negative != conjugate_b) != conjugate_a));
-  }
-  pack<R> total(const running_sum<complex<R>, summation::as_tiles>& x) const {
-    return subtract_add<R>(pack<R>(__m128i(x.with_re) ^ __m128i(re_)),
-                           exchanged(pack<R>(__m128i(x.with_im) ^ __m128i(im_))));
-  }
-
- private:
-  pack<R> re_, im_;
+  sign_change<T> straight_, crossed_;
 };
 
 // Rows of A that are contiguous, and B.
@@ -164,32 +151,41 @@ QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c
   });
 }
 
-// Few rows and any number of columns.
+// A few rows and any number of columns.
 template <class T, summation Order, int Rows>
-void add_flat(std::int64_t n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) {
-  constexpr int packs = (Rows + width<T> - 1) / width<T>,
-                sums = packs * (is_complex<T> && Order == summation::as_tiles ? 2 : 1),
-                together = Order == summation::as_tiles ? sums <= 3   ? 4
-                                                          : sums <= 6 ? 2
-                                                                      : 1
-                           : sums <= 5                  ? 2
-                                                        : 1;
+void add_few_rows(std::int64_t n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) {
+  // As many columns as the registers have room for the sums of.
+  constexpr int sums = sizeof(running_sum<T, Order>[(Rows + width<T> - 1) / width<T>]) / 16,
+                together = sums <= 2   ? 4
+                           : sums == 3 ? 3
+                           : sums <= 6 ? 2
+                                       : 1;
   elements_in_place<T> b(x.b);
   const auto add = [&](auto columns) QVX_INLINE {
     add_block_in_place<T, Order, Rows, columns>(x, b, c, ldc);
-    b.next += columns * b.column, c += columns * ldc;
+    b.next += columns * b.column, c += columns * ldc, n -= columns;
   };
-  for (; n >= together; n -= together) add(constant<together>{});
+  while (n >= together) add(constant<together>{});
   if constexpr (together > 2)
-    if (n >= 2) add(constant<2>{}), n -= 2;
+    if (n >= 2) add(constant<2>{});
   if (n >= 1) add(constant<1>{});
 }
-inline constexpr int most_flat_rows = 12;
+
+inline constexpr int most_together = 12;  // rows
 template <class T, summation Order>
-constexpr std::array add_flat_of = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array{&add_flat<T, Order, I + 1>...};
+constexpr std::array add_rows = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array{&add_few_rows<T, Order, I + 1>...};
 }
-(std::make_integer_sequence<int, most_flat_rows>{});
+(std::make_integer_sequence<int, most_together>{});
+
+// Calls f(first row, rows) for parts of about the same size that `add_rows` can take.
+template <class T, class F>
+void each_part(std::int64_t m, F&& f) {
+  if (m <= most_together) return f(std::int64_t(0), m);
+  const std::int64_t parts = (m + most_together - 1) / most_together,
+                     together = round_up((m + parts - 1) / parts, width<T>);
+  for (std::int64_t i = 0; i < m; i += together) f(i, std::min(together, m - i));
+}
 
 // A copy with contiguous columns, of which the last pack may be filled up.
 template <class T, class Prepare>

@@ -35,8 +35,8 @@ void gemm::multiply_and_add(int64_t m, int64_t n, int64_t k, T alpha, const matr
   if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
   if (k <= deepest_shallow) {
     constexpr std::int64_t most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
-    const auto multiply = m <= most_flat_rows ? &multiply_shallow<T, most_flat_rows>
-                                              : &multiply_shallow<T, most_rows>;
+    const auto multiply =
+        m <= most_together ? &multiply_shallow<T, most_together> : &multiply_shallow<T, most_rows>;
     return multiply(m, n, k, alpha, a, b, beta, c);
   }
   scale(shape::full, m, n, beta, c);
@@ -122,11 +122,10 @@ int32_t work_on_part(const char* transa, const char* transb, const int64_t* m, c
     add_block<T>(transa, transb, m, n, &whole, alpha, a, lda, b, ldb, &one, c, ldc, nullptr,
                  b_as_stored);
   } else {
-    alignas(64) T own[stack_panels * deepest * tile<T>::height];
+    alignas(64) T own[stack_panels * deepest * width<T>];
     for (int64_t l = 0; l < whole; l += deepest) {
       const int64_t depth = std::min(deepest, whole - l);
-      each_packed_block(operand<T>(left.sub(0, l)), depth, *alpha, own,
-                        stack_panels * tile<T>::height, to,
+      each_packed_block(operand<T>(left.sub(0, l)), depth, *alpha, own, stack_panels * width<T>, to,
                         [&](const packed_rows<T>& panels, const target<T>& rows) {
                           add_panels(l, depth, panels, b, whole, *ldb, rows);
                         });

@@ -23,23 +23,20 @@ template <class T>
 void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
                 const matrix_view<const T>& a, const matrix_view<const T>& b,
                 const matrix_view<T>& c) {
-  T rows[most_flat_rows * deepest];
+  T copy[most_together * deepest];
   const bool ready = a.row == 1 && is_unit(alpha);
   direct_operands<T> x{depth, alpha,
-                       rows,  ready ? a.column : most_flat_rows,
+                       copy,  ready ? a.column : most_together,
                        b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
-  const std::int64_t parts = (m + most_flat_rows - 1) / most_flat_rows,
-                     together = round_up((m + parts - 1) / parts, width<T>);
-  for (std::int64_t i = 0; i < m; i += together) {
-    const std::int64_t some = std::min(together, m - i);
+  each_part<T>(m, [&](std::int64_t i, std::int64_t rows) {
     if (ready)
       x.a = a.at(i, 0);
     else
       with_alpha(alpha, a.conjugate, [&](const auto& multiply) {
-        make_columns(a.sub(i, 0), some, depth, rows, most_flat_rows, multiply);
+        make_columns(a.sub(i, 0), rows, depth, copy, most_together, multiply);
       });
-    add_flat_of<T, summation::as_tiles>[std::size_t(some - 1)](n, x, c.at(i, 0), c.column);
-  }
+    add_rows<T, summation::as_tiles>[std::size_t(rows - 1)](n, x, c.at(i, 0), c.column);
+  });
 }
 
 // The same for a C of a few rows, as C^T += B^T * (alpha*A)^T.
@@ -58,7 +55,7 @@ void add_flat(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
 template <class T>
 void add_tiles(std::int64_t k, T alpha, const operand<T>& a, const operand<T>& b,
                const target<T>& to, workspace& work) {
-  alignas(64) T own[stack_panels * deepest * tile<T>::height];
+  alignas(64) T own[stack_panels * deepest * width<T>];
   const std::int64_t most_depth = std::min(depth_block<T>(k), k);
   const auto rows_in = [&](std::int64_t bytes) {
     return bytes / std::int64_t(sizeof(T)) / most_depth / tile<T>::rows * tile<T>::rows;

@@ -5,20 +5,20 @@
 //   gemm::multiply(gemm::shape::lower, n, n, k, alpha, a, a.transposed(), c, work);
 //
 // - a and b are views (`operation(&trans, data, ld)`, `.sub`, `.transposed`, `.reversed`, ...) with
-// any
-//   strides, negative ones too, or symmetric operands: `operand<T>(view, shape::lower, hermitian)`.
+//   any strides, negative ones too, or symmetric operands: `operand<T>(view, shape::lower,
+//   hermitian)`.
 // - c is a view with any strides that isn't conjugated. It is fastest where its rows or its columns
 //   are contiguous. With a triangular shape nothing outside the triangle is read or written.
 // - c must not overlap a or b. Sizes below 1 are allowed and do nothing.
-// - Zero factors aren't skipped: a zero alpha gives 0*A*B, so test it first where that matters.
+// - Zero factors aren't skipped: a zero alpha gives 0*A*B, so test it first where that matters. One
+//   and minus one are no factors: they leave infinities alone.
 //
 // Each element of C gets, for one block of the depth after the other, the sum of (alpha*a)*b in
 // ascending order. The blocks depend on k and T alone: an element's bits don't change with the size
 // or the cut of C, with a refused allocation, with addresses or with the strides of a and b.
 //
-// A routine with an inner kernel of its own (a triangle's corner) takes pack_panels, pack_strip and
-// set_strip_element from pack.h, accumulate and column_sum from tile.h. multiply.cpp shows their
-// use.
+// A routine with an inner kernel of its own (a triangle's corner) takes what it needs from
+// packing.h and tile.h.
 #pragma once
 
 #include <cstddef>

@@ -25,14 +25,14 @@ using a_panels = std::conditional_t<std::is_same_v<T, float>, float_panels, pack
 
 template <class T>
 a_panels<T> panels_at(const void* a, std::int64_t stride) {
-  const packed_rows<T> panels{static_cast<const pack<T>*>(a), stride / tile<T>::height};
+  const packed_rows<T> panels{static_cast<const pack<T>*>(a), stride / width<T>};
   return a_panels<T>{panels};
 }
 
 template <class T, class Prepare>
 void fill_a_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T* to,
                    std::int64_t stride, const Prepare& prepare) {
-  constexpr std::int64_t height = tile<T>::height;
+  constexpr std::int64_t height = width<T>;
   if (rows < 1 || depth < 1) return;
   if constexpr (std::is_same_v<T, float>) {
     const std::int64_t full = rows / height * height;

@@ -33,7 +33,7 @@ QVX_INLINE inline __m128d high_twice(__m128d x) {
 // Each vector of A makes two, which go to neighbouring panels.
 template <class R>
 void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) {
-  constexpr int64_t height = tile<R>::height, line = 4;
+  constexpr int64_t height = width<R>, line = 4;
   with_strides(a, [&](auto row, auto column) {
     // Contiguous columns are read a few at a time from top to bottom, rows from end to end.
     const int64_t run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
@@ -53,7 +53,7 @@ void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) 
 template <class R>
 class complex_strip {
   using T = complex<R>;
-  static constexpr int64_t height = tile<T>::height, panel = slice * height;
+  static constexpr int64_t height = width<T>, panel = slice * height;
 
  public:
   static constexpr int columns = tile<R>::numbers;

@@ -36,13 +36,11 @@ void add_shallow(std::int64_t m, std::int64_t n, const direct_operands<T>& x, T 
   const auto scale_columns = [&](std::int64_t columns) {
     if (beta != T(0)) scale(shape::full, m, columns, beta, matrix_view<T>{c, 1, ldc});
   };
-  if (m <= 2 * most_flat_rows) {  // Making B's elements ready would take too long.
+  if (m <= 2 * most_together) {  // Making B's elements ready would take too long.
     scale_columns(n);
-    const std::int64_t some = m <= most_flat_rows ? m : round_up((m + 1) / 2, width<T>);
-    add_flat_of<T, Order>[std::size_t(some - 1)](n, x, c, ldc);
-    if (some < m)
-      add_flat_of<T, Order>[std::size_t(m - some - 1)](n, x.from(some, 0), c + some, ldc);
-    return;
+    return each_part<T>(m, [&](std::int64_t i, std::int64_t rows) {
+      add_rows<T, Order>[std::size_t(rows - 1)](n, x.from(i, 0), c + i, ldc);
+    });
   }
   constexpr int together = 4;
   direct_operands<T> next = x;

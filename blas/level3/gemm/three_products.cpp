@@ -2,7 +2,7 @@
 // Im), the real part is P1 - P2 and the imaginary part (P3 - P1) - P2.
 #include "entry.h"
 #include "multiply.h"
-#include "pack.h"
+#include "packing.h"
 #include "qvx/export.h"
 
 using namespace qvx;

@@ -40,8 +40,7 @@ inline constexpr std::int64_t deepest = 256;
 template <class T>
 struct tile {
   static constexpr int vectors = 3, numbers = 4;
-  static constexpr int height = 16 / sizeof(T);          // rows in a vector
-  static constexpr int rows = vectors * height;          // rows in a tile
+  static constexpr int rows = vectors * width<T>;        // rows in a tile
   static constexpr int columns = is_complex<T> ? 2 : 4;  // columns in a strip
 };
 
@@ -75,7 +74,7 @@ struct packed_rows {
   const pack<T>* panels;
   std::ptrdiff_t gap;  // vectors from one panel to the next
 
-  packed_rows rows_from(std::int64_t i) const { return {panels + i / tile<T>::height * gap, gap}; }
+  packed_rows rows_from(std::int64_t i) const { return {panels + i / width<T> * gap, gap}; }
   QVX_INLINE const pack<T>& operator()(int v, int l) const { return panels[v * gap + l]; }
   QVX_INLINE void advance(std::int64_t steps) { panels += steps; }
   QVX_INLINE static pack<T> in_order(pack<T> sum, bool) { return sum; }

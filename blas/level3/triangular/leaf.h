@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "blas/level3/gemm/pack.h"
+#include "blas/level3/gemm/packing.h"
 #include "corner.h"
 
 namespace qvx::level3 {

@@ -68,7 +68,7 @@ QVX_INLINE inline void load_steps(const T* x, Row row, Column column, pack<T> (&
 template <class T, class Row, class Column, class Use>
 QVX_INLINE inline void each_vector(const T* x, Row row, Column column, std::int64_t rows,
                                    std::int64_t steps, Use&& use) {
-  constexpr int height = tile<T>::height, together = 4;
+  constexpr int height = width<T>, together = 4;
   std::int64_t l = 0;
   if (rows < height) {
     unroll<height - 1>([&](auto i) QVX_INLINE {
@@ -143,7 +143,7 @@ QVX_INLINE inline void with_alpha(T alpha, bool conjugate, F&& f) {
 template <class T, class Prepare>
 void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T* panels,
                  std::ptrdiff_t stride, const Prepare& prepare) {
-  constexpr int height = tile<T>::height, line = 4;
+  constexpr int height = width<T>, line = 4;
   with_strides(a, [&](auto row, auto column) {
     // Contiguous columns are read a few at a time from top to bottom, rows from end to end.
     const std::int64_t run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
@@ -179,7 +179,7 @@ QVX_INLINE inline void store_cells(cell* to, __m128 x) {
 // Up to tile<T>::columns columns of B as a strip. Those that it lacks are zero.
 template <class T>
 void pack_strip(matrix_view<const T> b, std::int64_t depth, std::int64_t columns, cell* strip) {
-  constexpr int height = tile<T>::height, numbers = tile<T>::numbers;
+  constexpr int height = width<T>, numbers = tile<T>::numbers;
   const sign_change<T> signs(b.conjugate);
   with_strides(b.transposed(), [&](auto row, auto column) {
     for (int j = 0; j < tile<T>::columns; j += height, strip += 16 / sizeof(real_of<T>))
@@ -236,13 +236,13 @@ template <class T>
 void pack_panels(const operand<T>& a, std::int64_t rows, std::int64_t depth, T alpha, T* panels,
                  std::ptrdiff_t stride) {
   const std::int64_t most = a.stored == shape::full ? rows : tile<T>::rows;
-  for (std::int64_t i = 0; i < rows; i += most, panels += most / tile<T>::height * stride) {
+  for (std::int64_t i = 0; i < rows; i += most, panels += most / width<T> * stride) {
     const std::int64_t some = std::min(most, rows - i);
     for_runs(a.sub(i, 0).transposed(), depth, some,
              [&](matrix_view<const T> view, std::int64_t first, std::int64_t count) {
                with_alpha(alpha, view.conjugate, [&](const auto& multiply) {
-                 pack_panels(view.transposed(), some, count, panels + first * tile<T>::height,
-                             stride, multiply);
+                 pack_panels(view.transposed(), some, count, panels + first * width<T>, stride,
+                             multiply);
                });
              });
   }
