@@ -372,7 +372,7 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
 TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const I n = 23, sides = 45, one = 1, none = 0;
+  const I n = 23, sides = 46, one = 1, none = 0;
   const T alpha = some_scalar<T>();
 
   const auto test = [&](const word& w, const std::string& name) {

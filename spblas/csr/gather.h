@@ -42,15 +42,12 @@ void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, boo
     store<Count>(y + r, overwrite ? ax : by_beta * load<Count>(y + r) + ax);
   };
   std::int64_t r = first;
-  if constexpr (width<T> != 1)
-    for (; r + width<T> <= last; r += width<T>) {
-      if (large) a.fetch_ahead(r, width<T>);
-      // In this order: memory is fastest when it is read forwards.
-      const row_sum<T> row0 = sum(r), row1 = sum(r + 1);
-      row_sum<T> row2, row3;
-      if constexpr (width<T> == 4) row2 = sum(r + 2), row3 = sum(r + 3);
-      finish.template operator()<width<T>>(r, total(conjugate, row0, row1, row2, row3));
-    }
+  for (; r + width<T> <= last; r += width<T>) {
+    if (large) a.fetch_ahead(r, width<T>);
+    row_sum<T> rows[4];
+    unroll<width<T>>([&](auto i) QVX_INLINE { rows[i] = sum(r + i); });
+    finish.template operator()<width<T>>(r, total(conjugate, rows[0], rows[1], rows[2], rows[3]));
+  }
   for (; r < last; r++) finish.template operator()<1>(r, total(conjugate, sum(r)));
 }
 

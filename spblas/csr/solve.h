@@ -59,16 +59,20 @@ std::int64_t find_diagonal(csr_rows<T, I> a, std::int64_t row) {
 template <triangle t, int Columns, bool RowsContiguous, class T, class I>
 void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate,
                    panel<T, RowsContiguous> b) {
-  constexpr int count = std::min(Columns, width<T>), packs = Columns / count;
+  // Three columns take a pack of two and one of one.
+  constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
+  constexpr int packs = (Columns + in_pack - 1) / in_pack;
   // The row at hand and the one solved before it. That is the one needed last and at once, sooner
   // than memory could give it back.
   pack<T> x[packs], latest[packs] = {};
   std::int64_t solved = a.base - 1;
 
-  const auto get = [&](std::int64_t row, int i)
-                       QVX_INLINE { return b.template load<count>(row, i * count); };
-  const auto set = [&](std::int64_t row, int i, pack<T> v)
-                       QVX_INLINE { b.template store<count>(row, i * count, v); };
+  const auto get = [&]<int i>(std::int64_t row, constant<i>) QVX_INLINE {
+    return b.template load<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack);
+  };
+  const auto set = [&]<int i>(std::int64_t row, constant<i>, pack<T> v) QVX_INLINE {
+    b.template store<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack, v);
+  };
   [[maybe_unused]] const real_of<T> sign = conjugate ? -1 : 1;
   const auto entry = [&](std::int64_t k) QVX_INLINE {
     if constexpr (is_complex<T>)
@@ -131,22 +135,16 @@ void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugat
   }
 }
 
-// Calls part(column, constant<columns>) for all columns from first to last: for as many as the
-// registers hold, then for ever fewer.
-template <int Columns, class Part>
-void for_columns(std::int64_t first, std::int64_t last, Part part) {
-  for (; first + Columns <= last; first += Columns) part(first, constant<Columns>{});
-  if constexpr (Columns > 1) for_columns<Columns / 2>(first, last, part);
-}
-
-// op(A)*X = B for the columns from first on, `last` excluded.
-template <triangle t, bool RowsContiguous, class T, class I>
+// op(A)*X = B for the columns from first on, `last` excluded: for as many at once as the registers
+// hold, then for ever fewer.
+template <triangle t, int Columns, bool RowsContiguous, class T, class I>
 void solve(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate, std::int64_t first,
            std::int64_t last, panel<T, RowsContiguous> b) {
-  for_columns<8 * width<T>>(first, last, [&](std::int64_t column, auto columns) {
-    solve_columns<t, columns>(a, rows, unit, conjugate,
-                              panel<T, RowsContiguous>{b.at(0, column), b.ld});
-  });
+  for (; first + Columns <= last; first += Columns)
+    solve_columns<t, Columns>(a, rows, unit, conjugate,
+                              panel<T, RowsContiguous>{b.at(0, first), b.ld});
+  constexpr int fewer = Columns > 4 ? Columns / 2 : Columns - 1;
+  if constexpr (fewer > 0) solve<t, fewer>(a, rows, unit, conjugate, first, last, b);
 }
 
 // The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
@@ -159,9 +157,13 @@ void solve_diagonal(csr_rows<T, I> a, std::int64_t rows, bool conjugate, T alpha
     T quotient;
     store<1>(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load<1>(&alpha)));
     const factor<T> f(quotient);
-    for_columns<width<T>>(first, last, [&](std::int64_t column, auto columns) {
-      b.template store<columns>(r, column, f * b.template load<columns>(r, column));
-    });
+    const auto scale = [&]<int Count>(std::int64_t column) QVX_INLINE {
+      b.template store<Count>(r, column, f * b.template load<Count>(r, column));
+    };
+    std::int64_t column = first;
+    for (; column + width<T> <= last; column += width<T>)
+      scale.template operator()<width<T>>(column);
+    for (; column < last; column++) scale.template operator()<1>(column);
   }
 }
 

@@ -17,8 +17,8 @@ void solve_named(std::int64_t rows, const T* alpha, const T* values, const I* co
   if constexpr (name.kind == 'd')
     solve_diagonal(a, rows, name.conjugates(), *alpha, first, last, dense);
   else
-    solve<triangle{name.lower(), name.transposes()}>(a, rows, name.unit(), name.conjugates(), first,
-                                                     last, dense);
+    solve<triangle{name.lower(), name.transposes()}, 8 * width<T>>(
+        a, rows, name.unit(), name.conjugates(), first, last, dense);
 }
 
 // One right-hand side.
