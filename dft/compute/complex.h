@@ -3,8 +3,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
-#include "dft/compute/lines.h"
 #include "dft/compute/node.h"
 #include "dft/compute/passes.h"
 
@@ -28,24 +28,22 @@ template <class R>
 std::int32_t transform_lines(dft_line_routine* routine, dft_descriptor* node,
                              const fft_lines<R>& from, const fft_lines<R>& to, std::int64_t count,
                              void* work) {
-  if (routine == &complex_line<R, true>)
-    complex_lines<R, true>(node, from, to, count, work);
-  else if (routine == &complex_line<R, false>)
-    complex_lines<R, false>(node, from, to, count, work);
-  else
-    return transform_lines(routine, node, from, node->length, to, node->length, count, work);
-  return success;
+  if (routine == &complex_line<R, true>) return complex_lines<R, true>(node, from, to, count, work);
+  if (routine == &complex_line<R, false>)
+    return complex_lines<R, false>(node, from, to, count, work);
+  return line_by_line(routine, node, from, node->length, to, node->length, count, work);
 }
 
 // All lines along axis k.
 template <class R>
 std::int32_t pass(const axes& a, int k, dft_line_routine* routine, values<R> from, values<R> to,
-                  void* work) {
+                  void* work, nest&& others = nest()) {
   const axis& line = a[k];
-  return along(a, k, [&](std::int64_t in, std::int64_t out, const loop& lines) {
-    return transform_lines<R>(routine, line.node, {from.re + in, from.im + in, line.in, lines.in},
-                              {to.re + out, to.im + out, line.out, lines.out}, lines.count, work);
-  });
+  const auto lines = [&](std::int64_t in, std::int64_t out, const loop& run) {
+    return transform_lines<R>(routine, line.node, {from.re + in, from.im + in, line.in, run.in},
+                              {to.re + out, to.im + out, line.out, run.out}, run.count, work);
+  };
+  return along(a, k, lines, std::move(others));
 }
 
 // The lines of one plane along `line`, with their neighbours along `next`.
@@ -85,14 +83,11 @@ inline axes complex_axes(dft_descriptor* d, std::int64_t unit, bool in_place) {
 template <class R>
 std::int32_t transform_side_by_side(const axes& a, const loop& batch, bool forward, values<R> from,
                                     values<R> to, void* work) {
-  axes all;
-  all.add({batch.count, batch.in, batch.out, nullptr});
-  for (int k = 0; k < a.rank(); k++) all.add(a[k]);
-  const axes inside = all.in_destination();
-  std::int32_t status = success;
-  for (int k = 1; k < all.rank() && !status; k++)
-    status = pass(k == 1 ? all : inside, k, all[k].node->*fields<R>::complex_line[forward],
-                  k == 1 ? from : to, to, work);
+  const auto routine = [&](int k) { return a[k].node->*fields<R>::complex_line[forward]; };
+  const axes inside = a.in_destination();
+  auto status = pass(a, 0, routine(0), from, to, work, nest(batch));
+  for (int k = 1; k < a.rank() && !status; k++)
+    status = pass(inside, k, routine(k), to, to, work, nest({batch.count, batch.out, batch.out}));
   return status;
 }
 
@@ -107,7 +102,7 @@ std::int32_t transform_complex(dft_descriptor* d, bool forward, bool in_place, s
   if (a.rank() == 1)
     return transform_lines<R>(routine, d, {from.re, from.im, a[0].in, batch.in},
                               {to.re, to.im, a[0].out, batch.out}, count, work);
-  if (count > 1 && std::abs(batch.out) < std::abs(a[0].out))
+  if (d->number_of_transforms > 1 && std::abs(batch.out) < std::abs(a[0].out))
     return transform_side_by_side(a, batch, forward, from, to, work);
   for (std::int64_t t = 0; t < count; t++) {
     const values<R> x = from + t * batch.in, y = to + t * batch.out;

@@ -61,11 +61,11 @@ std::int32_t compute_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) 
   const auto stride =
       is_in_place(d) ? &dft_descriptor::input_stride : &dft_descriptor::output_stride;
   const std::int64_t column = d->*stride, row = next->*stride;
-  complex_lines<R, Forward>(d, fft_values(x.input, d->input_stride, next->input_stride),
-                            fft_values(x.output, column, row), next->length, work.get());
+  const auto status =
+      complex_lines<R, Forward>(d, fft_values(x.input, d->input_stride, next->input_stride),
+                                fft_values(x.output, column, row), next->length, work.get());
   const auto columns = fft_values(x.output, row, column);
-  complex_lines<R, Forward>(next, columns, columns, d->length, work.get());
-  return success;
+  return status ? status : complex_lines<R, Forward>(next, columns, columns, d->length, work.get());
 }
 
 template <class R, bool Forward>

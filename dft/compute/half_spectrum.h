@@ -88,9 +88,8 @@ std::int32_t from_half_spectrum(const axes& spectrum, const axes& rows, R* from,
   return each_plane(rows, [&](std::int64_t in, std::int64_t out) {
     if (const auto status = passes.columns(in)) return status;
     R* const spectra = half + in;
-    from_spectra<R>(rows[0].node, {spectra, spectra + 1, rows[0].in, rows[1].in},
-                    {to + out, rows[0].out, rows[1].out}, rows[1].length, work);
-    return std::int32_t(success);
+    return from_spectra<R>(rows[0].node, {spectra, spectra + 1, rows[0].in, rows[1].in},
+                           {to + out, rows[0].out, rows[1].out}, rows[1].length, work);
   });
 }
 
@@ -145,8 +144,8 @@ std::int32_t from_half_spectrum_in_rows(const axes& a, R* from, R* to, void* wor
     const std::int64_t distance = a[1].out, count = a[1].length;
     for (std::int64_t i = 0; i < count; i++)
       plane[i * distance + 1] = own.get()[in + i * rows[1].in];
-    real_rows<R, false>(node, fft_layout::perm, plane, distance, plane, distance, count, work);
-    return std::int32_t(success);
+    const row_view<R> both{plane, distance};
+    return real_rows<R, false>(node, fft_layout::perm, both, both, count, work);
   });
 }
 
@@ -164,18 +163,18 @@ std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
 
 // Source and destination don't overlap, or their rows coincide.
 template <class R>
-std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, std::int64_t count, R* from,
-                                     R* to, void* work) {
-  const axes a = half_spectrum_axes(d, forward);
-  const loop batch = half_spectrum_batch(d, forward, count);
-  if (d->committed_rank == 1) {
+std::int32_t half_spectra(const axes& a, const loop& batch, bool forward, R* from, R* to,
+                          void* work) {
+  const axis& row = a[0];
+  if (!a[1].node) {
     if (forward)
-      return to_spectra<R>(d->*fields<R>::real_line[true], d, {from, a[0].in, batch.in},
-                           {to, to + 1, a[0].out, batch.out}, count, work);
-    from_spectra<R>(d, {from, from + 1, a[0].in, batch.in}, {to, a[0].out, batch.out}, count, work);
-    return success;
+      return to_spectra<R>(row.node->*fields<R>::real_line[true], row.node,
+                           {from, row.in, batch.in}, {to, to + 1, row.out, batch.out}, batch.count,
+                           work);
+    return from_spectra<R>(row.node, {from, from + 1, row.in, batch.in}, {to, row.out, batch.out},
+                           batch.count, work);
   }
-  for (std::int64_t t = 0; t < count; t++) {
+  for (std::int64_t t = 0; t < batch.count; t++) {
     R *const x = from + t * batch.in, *const y = to + t * batch.out;
     if (const auto status =
             forward ? to_half_spectrum(a, x, y, work) : from_half_spectrum(a, x, y, work))
@@ -184,15 +183,22 @@ std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, std::int64
   return success;
 }
 
+template <class R>
+std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, std::int64_t count, R* from,
+                                     R* to, void* work) {
+  return half_spectra(half_spectrum_axes(d, forward), half_spectrum_batch(d, forward, count),
+                      forward, from, to, work);
+}
+
 // Copies complex points.
 template <class R>
 void copy_points(const axes& a, const loop& batch, const R* from, R* to) {
   nest points;
   for (int k = 0; k < a.rank(); k++) points.add({a[k].length, a[k].in, a[k].out});
   points.add(batch);
-  points.each([&](std::int64_t in, std::int64_t out) {
-    to[out] = from[in];
-    to[out + 1] = from[in + 1];
+  points.each_run([&](std::int64_t in, std::int64_t out, const loop& run) {
+    for (std::int64_t i = 0; i < run.count; i++)
+      pair(to + out + i * run.out) = pair(from + in + i * run.in);
     return success;
   });
 }
@@ -221,26 +227,20 @@ std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, s
                                               R* from, R* to, void* work) {
   const axes a = half_spectrum_axes(d, forward);
   const loop batch = half_spectrum_batch(d, forward, count);
-  if (rows_coincide(a, batch, from, to))
-    return transform_half_spectrum(d, forward, count, from, to, work);
+  if (rows_coincide(a, batch, from, to)) return half_spectra(a, batch, forward, from, to, work);
 
   const std::int64_t chunk = one_after_the_other(a, forward, batch, from, to) ? 1 : count;
   const dense_half dense(a);
-  const buffer<R> half(chunk * dense.reals);
+  const scratch<R> half(chunk * dense.reals);
   if (!half) return no_memory;
+  const loop in = {chunk, batch.in, dense.reals}, out = {chunk, dense.reals, batch.out};
   for (std::int64_t first = 0; first < count; first += chunk) {
-    R* const input = from + first * batch.in;
-    R* const output = to + first * batch.out;
-    if (!forward) copy_points(dense.into, {chunk, batch.in, dense.reals}, input, half.get());
-    for (std::int64_t t = 0; t < chunk; t++) {
-      R* const place = half.get() + t * dense.reals;
-      R *const x = input + t * batch.in, *const y = output + t * batch.out;
-      const auto status = forward
-                              ? to_half_spectrum(dense.into, x, place, work)
-                              : from_half_spectrum(dense.into, dense.out_of, place, place, y, work);
-      if (status) return status;
-    }
-    if (forward) copy_points(dense.out_of, {chunk, dense.reals, batch.out}, half.get(), output);
+    R *const input = from + first * batch.in, *const output = to + first * batch.out;
+    if (!forward) copy_points(dense.into, in, input, half.get());
+    const auto status = forward ? half_spectra(dense.into, in, true, input, half.get(), work)
+                                : half_spectra(dense.out_of, out, false, half.get(), output, work);
+    if (status) return status;
+    if (forward) copy_points(dense.out_of, out, half.get(), output);
   }
   return success;
 }

@@ -1,8 +1,9 @@
-// Transforming many lines of values, wherever they lie, along one dimension.
+// Lines of values wherever they lie, moved to rows of neighbouring values and back.
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
 
 #include "dft/compute/scratch.h"
 #include "fft_engine/fft.h"
@@ -10,15 +11,19 @@
 
 namespace qvx::dft {
 
-// A routine of the node takes one line of neighbouring values. These say whether lines are that
-// already, where they begin, and what remains of them after the first ones.
 template <class R>
-bool contiguous(const fft_reals<R>& lines) {
+bool is_interleaved(const fft_lines<R>& lines) {
+  return lines.im == lines.re + 1;
+}
+
+// Whether lines are rows already, where they begin, and what remains of them after the first ones.
+template <class R>
+bool are_rows(const fft_reals<R>& lines) {
   return lines.stride == 1;
 }
 template <class R>
-bool contiguous(const fft_lines<R>& lines) {
-  return lines.im == lines.re + 1 && lines.stride == 2;
+bool are_rows(const fft_lines<R>& lines) {
+  return is_interleaved(lines) && lines.stride == 2;
 }
 template <class R>
 R* start(const fft_reals<R>& lines) {
@@ -38,40 +43,6 @@ fft_lines<R> skip(const fft_lines<R>& lines, std::int64_t count) {
   return {lines.re + step, lines.im + step, lines.stride, lines.distance};
 }
 
-// Moves lines of n values to the rows of a block, and back.
-template <class R>
-void gather(const fft_reals<R>& from, std::int64_t n, std::int64_t count, R* rows,
-            std::int64_t pitch) {
-  for (std::int64_t i = 0; i < n; i++)
-    for (std::int64_t j = 0; j < count; j++)
-      rows[j * pitch + i] = from.first[i * from.stride + j * from.distance];
-}
-template <class R>
-void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t count,
-             const fft_reals<R>& to) {
-  for (std::int64_t i = 0; i < n; i++)
-    for (std::int64_t j = 0; j < count; j++)
-      to.first[i * to.stride + j * to.distance] = rows[j * pitch + i];
-}
-template <class R>
-void gather(const fft_lines<R>& from, std::int64_t n, std::int64_t count, R* rows,
-            std::int64_t pitch) {
-  for (std::int64_t i = 0; i < n; i++)
-    for (std::int64_t j = 0; j < count; j++) {
-      rows[j * pitch + 2 * i] = from.re[i * from.stride + j * from.distance];
-      rows[j * pitch + 2 * i + 1] = from.im[i * from.stride + j * from.distance];
-    }
-}
-template <class R>
-void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t count,
-             const fft_lines<R>& to) {
-  for (std::int64_t i = 0; i < n; i++)
-    for (std::int64_t j = 0; j < count; j++) {
-      to.re[i * to.stride + j * to.distance] = rows[j * pitch + 2 * i];
-      to.im[i * to.stride + j * to.distance] = rows[j * pitch + 2 * i + 1];
-    }
-}
-
 template <class R>
 std::int64_t reals(const fft_reals<R>&, std::int64_t n) {
   return n;
@@ -81,19 +52,84 @@ std::int64_t reals(const fft_lines<R>&, std::int64_t n) {
   return 2 * n;
 }
 
-// Runs the routine on `count` lines: n_in values of each go in, n_out come out. Strided lines pass
-// through a block, several at a time where they share cache lines. A block with a failed line is
-// not stored.
-template <template <class> class From, template <class> class To, class R>
-std::int32_t transform_lines(dft_line_routine* routine, dft_descriptor* node, From<R> from,
-                             std::int64_t n_in, To<R> to, std::int64_t n_out, std::int64_t count,
-                             void* work) {
-  const bool from_there = contiguous(from), to_there = contiguous(to);
-  if (from_there && to_there) {
-    for (; count > 0; count--, from = skip(from, 1), to = skip(to, 1))
-      if (const auto status = routine(start(from), start(to), node, work)) return status;
-    return dft::success;
-  }
+// Calls copy(row, place) for each value: where it is in the rows, and in the lines.
+template <class Lines, class Copy>
+void each_value(const Lines& lines, std::int64_t n, std::int64_t count, std::int64_t pitch,
+                const Copy& copy) {
+  const std::int64_t size = reals(lines, 1), stride = lines.stride, distance = lines.distance;
+  if (count == 1)
+    for (std::int64_t i = 0; i < n; i++) copy(i * size, i * stride);
+  else
+    for (std::int64_t i = 0; i < n; i++)
+      for (std::int64_t j = 0; j < count; j++)
+        copy(j * pitch + i * size, i * stride + j * distance);
+}
+
+template <class R>
+void gather(const fft_reals<R>& from, std::int64_t n, std::int64_t count, R* rows,
+            std::int64_t pitch) {
+  const R* const first = from.first;
+  each_value(from, n, count, pitch, [=](auto row, auto place) { rows[row] = first[place]; });
+}
+template <class R>
+void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t count,
+             const fft_reals<R>& to) {
+  R* const first = to.first;
+  each_value(to, n, count, pitch, [=](auto row, auto place) { first[place] = rows[row]; });
+}
+
+template <class R>
+complex<R>& pair(R* data) {
+  return *reinterpret_cast<complex<R>*>(data);
+}
+template <class R>
+const complex<R>& pair(const R* data) {
+  return *reinterpret_cast<const complex<R>*>(data);
+}
+
+template <class R>
+void gather(const fft_lines<R>& from, std::int64_t n, std::int64_t count, R* rows,
+            std::int64_t pitch) {
+  R *const re = from.re, *const im = from.im;
+  if (is_interleaved(from))
+    each_value(from, n, count, pitch,
+               [=](auto row, auto place) { pair(rows + row) = pair(re + place); });
+  else
+    each_value(from, n, count, pitch, [=](auto row, auto place) {
+      pair(rows + row) = {re[place], im[place]};
+    });
+}
+template <class R>
+void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t count,
+             const fft_lines<R>& to) {
+  R *const re = to.re, *const im = to.im;
+  if (is_interleaved(to))
+    each_value(to, n, count, pitch,
+               [=](auto row, auto place) { pair(re + place) = pair(rows + row); });
+  else
+    each_value(to, n, count, pitch, [=](auto row, auto place) {
+      re[place] = rows[row];
+      im[place] = rows[row + 1];
+    });
+}
+
+// Rows of neighbouring values: where the first one begins, and the reals from one to the next.
+template <class R>
+struct row_view {
+  R* first;
+  std::int64_t pitch;
+};
+
+// Has transform(row_view<R> from, row_view<R> to, count) do `count` lines: n_in values of each go
+// in, n_out come out. Strided lines pass through a block, several at a time where they share cache
+// lines. A block with a failed line is not stored.
+template <template <class> class From, template <class> class To, class R, class Transform>
+std::int32_t through_rows(From<R> from, std::int64_t n_in, To<R> to, std::int64_t n_out,
+                          std::int64_t count, const Transform& transform) {
+  const bool from_there = are_rows(from), to_there = are_rows(to);
+  if (from_there && to_there)
+    return transform(row_view<R>{start(from), from.distance}, row_view<R>{start(to), to.distance},
+                     count);
 
   constexpr std::int64_t cache_line = 64 / sizeof(R);
   const auto shared = [](std::int64_t distance) { return std::abs(distance) < cache_line; };
@@ -104,23 +140,34 @@ std::int32_t transform_lines(dft_line_routine* routine, dft_descriptor* node, Fr
       ((std::max(reals(from, n_in), reals(to, n_out)) + cache_line - 1) / cache_line | 1) *
       cache_line;
   const scratch<R> block(std::min(most, count) * pitch);
-  if (!block) return dft::no_memory;
+  if (!block) return no_memory;
 
   while (count > 0) {
     const std::int64_t now = std::min(most, count);
-    if (!from_there) gather(from, n_in, now, block.get(), pitch);
-    for (std::int64_t j = 0; j < now; j++) {
-      R* const row = block.get() + j * pitch;
-      R* const source = from_there ? start(skip(from, j)) : row;
-      R* const destination = to_there ? start(skip(to, j)) : row;
-      if (const auto status = routine(source, destination, node, work)) return status;
-    }
-    if (!to_there) scatter(block.get(), pitch, n_out, now, to);
+    const row_view<R> own{block.get(), pitch};
+    if (!from_there) gather(from, n_in, now, own.first, pitch);
+    const auto status = transform(from_there ? row_view<R>{start(from), from.distance} : own,
+                                  to_there ? row_view<R>{start(to), to.distance} : own, now);
+    if (status) return status;
+    if (!to_there) scatter(own.first, pitch, n_out, now, to);
     from = skip(from, now);
     to = skip(to, now);
     count -= now;
   }
-  return dft::success;
+  return success;
+}
+
+// The same with a routine that takes one line at a time.
+template <class From, class To>
+std::int32_t line_by_line(dft_line_routine* routine, dft_descriptor* node, const From& from,
+                          std::int64_t n_in, const To& to, std::int64_t n_out, std::int64_t count,
+                          void* work) {
+  return through_rows(from, n_in, to, n_out, count, [&](auto x, auto y, std::int64_t lines) {
+    for (std::int64_t t = 0; t < lines; t++)
+      if (const auto status = routine(x.first + t * x.pitch, y.first + t * y.pitch, node, work))
+        return status;
+    return std::int32_t(success);
+  });
 }
 
 }  // namespace qvx::dft

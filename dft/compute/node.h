@@ -2,6 +2,7 @@
 // neighbouring values.
 #pragma once
 
+#include "dft/compute/lines.h"
 #include "dft/compute/short_lines.h"
 #include "fft_engine/fft.h"
 #include "qvx/dft_descriptor.h"
@@ -40,30 +41,38 @@ const fft_dft_spec<R>& real_spec(const dft_descriptor* node) {
   return *static_cast<const fft_dft_spec<R>*>(node->real_spec);
 }
 
-template <class R>
-bool interleaved_parts(const fft_lines<R>& lines) {
-  return lines.im == lines.re + 1;
-}
-
 // More than 8 values of a line that lie whole pages apart drive each other out of the cache. The
 // engine then takes several lines at a time.
 template <class R>
 bool is_short(const dft_descriptor* node, const fft_lines<R>& from, const fft_lines<R>& to) {
   constexpr std::int64_t page = 4096 / sizeof(R);
-  return node->length <= longest_short && interleaved_parts(from) && interleaved_parts(to) &&
+  return node->length <= longest_short && is_interleaved(from) && is_interleaved(to) &&
          (node->length <= 8 || (from.stride % page && to.stride % page));
 }
 
+template <class R>
+bool are_columns(const fft_lines<R>& lines) {
+  return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
+}
+
 template <class R, bool Forward>
-void complex_lines(const dft_descriptor* node, const fft_lines<R>& from, const fft_lines<R>& to,
-                   std::int64_t count, void* work) {
+std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
+                           const fft_lines<R>& to, std::int64_t count, void* work) {
+  const std::int64_t n = node->length;
   const R scale = node->*fields<R>::scale[Forward];
-  if (is_short(node, from, to))
-    short_dft<R>::complex[std::size_t(node->length)](from.re, from.stride, from.distance, to.re,
-                                                     to.stride, to.distance, count, Forward, scale);
-  else
-    (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(complex_spec<R>(node), from, to, count, scale,
-                                                work);
+  if (is_short(node, from, to)) {
+    short_dft<R>::complex[std::size_t(n)](from.re, from.stride, from.distance, to.re, to.stride,
+                                          to.distance, count, Forward, scale);
+    return success;
+  }
+  const auto engine = [&](const fft_lines<R>& x, const fft_lines<R>& y, std::int64_t lines) {
+    (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(complex_spec<R>(node), x, y, lines, scale, work);
+    return std::int32_t(success);
+  };
+  if (are_columns(from) && are_columns(to)) return engine(from, to, count);
+  return through_rows(from, n, to, n, count, [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
+    return engine({x.first, x.first + 1, 2, x.pitch}, {y.first, y.first + 1, 2, y.pitch}, lines);
+  });
 }
 
 // With split storage source and destination are each a pair of arrays.
@@ -71,17 +80,11 @@ template <class R, bool Forward>
 std::int32_t complex_line(void* source, void* destination, dft_descriptor* node, void* work) {
   if (node->complex_storage == split) {
     const auto from = static_cast<R**>(source), to = static_cast<R**>(destination);
-    complex_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]), 1,
-                              work);
-    return success;
+    return complex_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]),
+                                     1, work);
   }
-  const auto from = static_cast<complex<R>*>(source), to = static_cast<complex<R>*>(destination);
-  if (node->length <= longest_short)
-    complex_lines<R, Forward>(node, fft_values(from), fft_values(to), 1, work);
-  else
-    fft_dft_row<R>(complex_spec<R>(node), from, to, !Forward, node->*fields<R>::scale[Forward],
-                   work);
-  return success;
+  return complex_lines<R, Forward>(node, fft_values(static_cast<complex<R>*>(source)),
+                                   fft_values(static_cast<complex<R>*>(destination)), 1, work);
 }
 
 inline bool is_ccs(const dft_descriptor* d) {
@@ -101,20 +104,27 @@ short_real_lines<R>* short_real(std::int64_t length, bool forward) {
   return length <= longest_short_real ? short_dft<R>::real[forward][std::size_t(length)] : nullptr;
 }
 
-// Lines of neighbouring reals, and their spectra in rows of as many or two more.
+// Rows of reals, and their spectra in rows of as many or two more.
 template <class R, bool Forward>
-void real_rows(const dft_descriptor* node, fft_layout spectrum, const R* from,
-               std::int64_t distance, R* to, std::int64_t to_distance, std::int64_t count,
-               void* work) {
+std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, row_view<R> from,
+                       row_view<R> to, std::int64_t count, void* work) {
+  const auto& spec = real_spec<R>(node);
   const R scale = node->*fields<R>::scale[Forward];
+  const auto half = [](row_view<R> x) { return fft_lines<R>{x.first, x.first + 1, 2, x.pitch}; };
   if (const auto routine = short_real<R>(node->length, Forward);
-      routine && spectrum != fft_layout::pack) {
-    routine(from, distance, to, to_distance, count, spectrum == fft_layout::perm, scale);
-    return;
-  }
-  for (; count > 0; count--, from += distance, to += to_distance)
-    (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(real_spec<R>(node), from, to, spectrum, scale,
-                                                    work);
+      routine && spectrum != fft_layout::pack)
+    routine(from.first, from.pitch, to.first, to.pitch, count, spectrum == fft_layout::perm, scale);
+  else if (spectrum != fft_layout::ccs)
+    for (std::int64_t t = 0; t < count; t++)
+      (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from.first + t * from.pitch,
+                                                      to.first + t * to.pitch, spectrum, scale,
+                                                      work);
+  else if constexpr (Forward)
+    fft_dft_fwd_half<R>(spec, fft_reals<R>{from.first, 1, from.pitch}, half(to), count, scale,
+                        work);
+  else
+    fft_dft_bwd_half<R>(spec, half(from), fft_reals<R>{to.first, 1, to.pitch}, count, scale, work);
+  return success;
 }
 
 // The layout of spectra that the node's own routine reads or writes. Out of place, the rows of
@@ -126,9 +136,8 @@ inline fft_layout line_layout(const dft_descriptor* node, bool forward) {
 
 template <class R, bool Forward>
 std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
-  real_rows<R, Forward>(node, line_layout(node, Forward), static_cast<const R*>(source), 0,
-                        static_cast<R*>(destination), 0, 1, work);
-  return success;
+  return real_rows<R, Forward>(node, line_layout(node, Forward), {static_cast<R*>(source), 0},
+                               {static_cast<R*>(destination), 0}, 1, work);
 }
 
 }  // namespace qvx::dft

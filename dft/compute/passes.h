@@ -27,9 +27,13 @@ inline loop batch_of(const dft_descriptor* d, std::int64_t count, std::int64_t i
 // Nested loops; the first one added is the innermost.
 class nest {
  public:
+  nest() {}
+  // With an innermost loop that stays even if it has a single turn.
+  explicit nest(const loop& innermost) : size_(1), stays_(true) { loops_[0] = innermost; }
+
   void add(const loop& next) {
     if (size_ > 0 && next.count == 1) return;
-    if (size_ == 1 && loops_[0].count == 1) size_ = 0;
+    if (size_ == 1 && loops_[0].count == 1 && !stays_) size_ = 0;
     if (size_ > 0) {
       loop& last = loops_[size_ - 1];
       if (next.in == last.count * last.in && next.out == last.count * last.out) {
@@ -65,6 +69,7 @@ class nest {
 
   loop loops_[most_dimensions + 1];
   int size_ = 0;
+  bool stays_ = false;
 };
 
 // The dimensions of one transform.
@@ -109,10 +114,9 @@ inline axes share(axes a, int k, std::int64_t count) {
 }
 
 // Calls body(in, out, lines) for the lines along axis k: where the first line begins, and how its
-// neighbours follow.
+// neighbours follow. `others` may have an innermost loop already.
 template <class Body>
-std::int32_t along(const axes& a, int k, const Body& body) {
-  nest others;
+std::int32_t along(const axes& a, int k, const Body& body, nest&& others = nest()) {
   for (int i = 0; i < a.rank(); i++)
     if (i != k) others.add({a[i].length, a[i].in, a[i].out});
   return others.each_run(body);

@@ -5,34 +5,41 @@
 
 namespace qvx::dft {
 
+// Neighbouring reals and spectra: lines that the engine takes side by side.
 template <class R>
-bool are_rows(const fft_reals<R>& reals, const fft_lines<R>& spectra) {
-  return reals.stride == 1 && spectra.stride == 2 && interleaved_parts(spectra);
+bool are_columns(const fft_reals<R>& reals, const fft_lines<R>& spectra) {
+  return reals.distance == 1 && are_columns(spectra);
 }
 
-// Forward with the node's routine. The engine takes all lines as they are.
+// Forward with the node's routine.
 template <class R>
 std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
                         const fft_lines<R>& to, std::int64_t count, void* work) {
-  const std::int64_t n = node->length;
+  const std::int64_t n = node->length, half = n / 2 + 1;
   if (routine != &real_line<R, true>)
-    return transform_lines(routine, node, from, n, to, n / 2 + 1, count, work);
-  const R scale = node->*fields<R>::scale[true];
-  if (const auto transform = short_real<R>(n, true); transform && are_rows(from, to))
-    transform(from.first, from.distance, to.re, to.distance, count, false, scale);
-  else
-    fft_dft_fwd_half<R>(real_spec<R>(node), from, to, count, scale, work);
-  return success;
+    return line_by_line(routine, node, from, n, to, half, count, work);
+  if (are_columns(from, to)) {
+    fft_dft_fwd_half<R>(real_spec<R>(node), from, to, count, node->*fields<R>::scale[true], work);
+    return success;
+  }
+  return through_rows(from, n, to, half, count,
+                      [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
+                        return real_rows<R, true>(node, fft_layout::ccs, x, y, lines, work);
+                      });
 }
 
 template <class R>
-void from_spectra(const dft_descriptor* node, const fft_lines<R>& from, const fft_reals<R>& to,
-                  std::int64_t count, void* work) {
-  const R scale = node->*fields<R>::scale[false];
-  if (const auto transform = short_real<R>(node->length, false); transform && are_rows(to, from))
-    transform(from.re, from.distance, to.first, to.distance, count, false, scale);
-  else
-    fft_dft_bwd_half<R>(real_spec<R>(node), from, to, count, scale, work);
+std::int32_t from_spectra(const dft_descriptor* node, const fft_lines<R>& from,
+                          const fft_reals<R>& to, std::int64_t count, void* work) {
+  const std::int64_t n = node->length, half = n / 2 + 1;
+  if (are_columns(to, from)) {
+    fft_dft_bwd_half<R>(real_spec<R>(node), from, to, count, node->*fields<R>::scale[false], work);
+    return success;
+  }
+  return through_rows(from, half, to, n, count,
+                      [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
+                        return real_rows<R, false>(node, fft_layout::ccs, x, y, lines, work);
+                      });
 }
 
 // Where a packed spectrum of n reals lies: how many reals it has, where its first complex value
@@ -58,11 +65,11 @@ template <class R, bool Forward>
 std::int32_t packed_lines(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
                           const fft_reals<R>& to, std::int64_t count, void* work) {
   const std::int64_t n = node->length;
-  if (routine != &real_line<R, Forward> || from.stride != 1 || to.stride != 1)
-    return transform_lines(routine, node, from, n, to, n, count, work);
-  real_rows<R, Forward>(node, line_layout(node, Forward), from.first, from.distance, to.first,
-                        to.distance, count, work);
-  return success;
+  if (routine != &real_line<R, Forward>)
+    return line_by_line(routine, node, from, n, to, n, count, work);
+  return through_rows(from, n, to, n, count, [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
+    return real_rows<R, Forward>(node, line_layout(node, Forward), x, y, lines, work);
+  });
 }
 
 template <class R>
@@ -76,10 +83,8 @@ std::int32_t to_packed(dft_line_routine* routine, dft_descriptor* node, const ff
 template <class R>
 std::int32_t from_packed(dft_descriptor* node, const fft_reals<R>& from, const fft_reals<R>& to,
                          std::int64_t count, void* work) {
-  if (!is_ccs(node))
-    return packed_lines<R, false>(&real_line<R, false>, node, from, to, count, work);
-  from_spectra(node, half_spectra(from), to, count, work);
-  return success;
+  if (is_ccs(node)) return from_spectra(node, half_spectra(from), to, count, work);
+  return packed_lines<R, false>(&real_line<R, false>, node, from, to, count, work);
 }
 
 }  // namespace qvx::dft
