@@ -1,56 +1,13 @@
 // The multiply's entries and the workers that the core's threads run.
 #include "buffers.h"
-#include "entry.h"
 #include "multiply.h"
 #include "panels.h"
 #include "qvx/export.h"
-#include "rank_one.h"
-#include "shallow.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
 using std::int32_t;
 using std::int64_t;
-
-namespace {
-
-template <class T>
-constexpr const char* routine = nullptr;
-template <>
-constexpr const char* routine<float> = "SGEMM";
-template <>
-constexpr const char* routine<double> = "DGEMM";
-template <>
-constexpr const char* routine<cfloat> = "CGEMM";
-template <>
-constexpr const char* routine<cdouble> = "ZGEMM";
-
-}  // namespace
-
-template <class T>
-void gemm::multiply_and_add(int64_t m, int64_t n, int64_t k, T alpha, const matrix_view<const T>& a,
-                            const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
-  if (m < 1 || n < 1) return;
-  if (k < 1 || alpha == T(0)) return scale(shape::full, m, n, beta, c);
-  if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
-  if (k <= deepest_shallow) {
-    constexpr std::int64_t most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
-    const auto multiply =
-        m <= most_together ? &multiply_shallow<T, most_together> : &multiply_shallow<T, most_rows>;
-    return multiply(m, n, k, alpha, a, b, beta, c);
-  }
-  scale(shape::full, m, n, beta, c);
-  workspace work(routine<T>);
-  multiply(shape::full, m, n, k, alpha, a, b, c, work);
-}
-
-#define INSTANCE(T)                                                                               \
-  template void gemm::multiply_and_add(int64_t, int64_t, int64_t, T, const matrix_view<const T>&, \
-                                       const matrix_view<const T>&, T, const matrix_view<T>&);
-INSTANCE(float)
-INSTANCE(double)
-INSTANCE(cfloat)
-INSTANCE(cdouble)
 
 namespace {
 

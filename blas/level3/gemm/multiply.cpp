@@ -101,13 +101,6 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
     multiply(part, m, n - columns, k, alpha, a, b.sub(0, columns), c.sub(0, columns), work);
 }
 
-template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, float, operand<float>,
-                       operand<float>, matrix_view<float>, workspace&);
-template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, double, operand<double>,
-                       operand<double>, matrix_view<double>, workspace&);
-template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, cfloat, operand<cfloat>,
-                       operand<cfloat>, matrix_view<cfloat>, workspace&);
-template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, cdouble, operand<cdouble>,
-                       operand<cdouble>, matrix_view<cdouble>, workspace&);
+QVX_ALL_TYPES(QVX_MULTIPLY, )
 
 }  // namespace qvx::gemm

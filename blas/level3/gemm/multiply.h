@@ -61,13 +61,25 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
               std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
               matrix_view<T> c, workspace& work);
 
-extern template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, float,
-                              operand<float>, operand<float>, matrix_view<float>, workspace&);
-extern template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, double,
-                              operand<double>, operand<double>, matrix_view<double>, workspace&);
-extern template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, cfloat,
-                              operand<cfloat>, operand<cfloat>, matrix_view<cfloat>, workspace&);
-extern template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, cdouble,
-                              operand<cdouble>, operand<cdouble>, matrix_view<cdouble>, workspace&);
+// C := alpha*A*B + beta*C as the entries compute it. C's columns are contiguous. A zero alpha
+// leaves A and B alone. For a depth up to 10 an element's bits differ from those that `multiply`
+// gives.
+template <class T>
+void multiply_and_add(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
+                      const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
+                      const matrix_view<T>& c);
+
+#define QVX_MULTIPLY(keyword, T)                                                                 \
+  keyword template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, T, operand<T>, \
+                                 operand<T>, matrix_view<T>, workspace&);
+#define QVX_MULTIPLY_AND_ADD(keyword, T)                                                           \
+  keyword template void multiply_and_add(std::int64_t, std::int64_t, std::int64_t, T,              \
+                                         const matrix_view<const T>&, const matrix_view<const T>&, \
+                                         T, const matrix_view<T>&);
+#define QVX_ALL_TYPES(instance, keyword)                                       \
+  instance(keyword, float) instance(keyword, double) instance(keyword, cfloat) \
+      instance(keyword, cdouble)
+QVX_ALL_TYPES(QVX_MULTIPLY, extern)
+QVX_ALL_TYPES(QVX_MULTIPLY_AND_ADD, extern)
 
 }  // namespace qvx::gemm

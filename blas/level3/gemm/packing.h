@@ -124,12 +124,13 @@ class scaling {
   factor<T> alpha_;
 };
 
-// Calls f(multiply) with a function for vectors that conjugates them where that is wanted, then
-// multiplies by alpha. One and minus one need no product, which could make a NaN of an infinity.
+// Factors that need no product, which could make a NaN of an infinity.
 template <class T>
 bool is_unit(T alpha) {
   return alpha == T(1) || alpha == T(-1);
 }
+
+// Calls f(multiply) with the function that does it.
 template <class T, class F>
 QVX_INLINE inline void with_alpha(T alpha, bool conjugate, F&& f) {
   if (is_unit(alpha))
@@ -155,17 +156,6 @@ void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, 
                         QVX_INLINE { store(to + step * (16 / sizeof(*to)), prepare(x)); });
       }
   });
-}
-
-// One element in a step of a strip.
-template <class T>
-QVX_INLINE inline void set_strip_element(cell* step, int column, T value) {
-  if constexpr (is_complex<T>) {
-    step[2 * column] = make_cell(value.re);
-    step[2 * column + 1] = make_cell(value.im);
-  } else {
-    step[column] = make_cell(value);
-  }
 }
 
 QVX_INLINE inline void store_cells(cell* to, __m128d x) {

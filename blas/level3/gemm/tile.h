@@ -1,4 +1,5 @@
-// The register tile that all products end in: 3 vectors of A by 4 numbers of B.
+// The register tile that large products end in: 3 vectors of A by 4 numbers of B. A vector is a
+// pack<T>.
 //
 // A is packed in panels one vector high: for each step of the depth the elements of one vector
 // (4 floats, 2 doubles, 2 single-complex or 1 double-complex rows). B is a strip of 4 numbers a

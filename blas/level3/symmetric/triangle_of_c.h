@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <type_traits>
 
-#include "blas/level3/gemm/entry.h"
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/routine_name.h"
 

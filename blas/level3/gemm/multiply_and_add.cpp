@@ -1,0 +1,42 @@
+#include "multiply.h"
+#include "rank_one.h"
+#include "shallow.h"
+
+namespace qvx::gemm {
+
+namespace {
+
+template <class T>
+constexpr const char* routine = nullptr;
+template <>
+constexpr const char* routine<float> = "SGEMM";
+template <>
+constexpr const char* routine<double> = "DGEMM";
+template <>
+constexpr const char* routine<cfloat> = "CGEMM";
+template <>
+constexpr const char* routine<cdouble> = "ZGEMM";
+
+}  // namespace
+
+template <class T>
+void multiply_and_add(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
+                      const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
+                      const matrix_view<T>& c) {
+  if (m < 1 || n < 1) return;
+  if (k < 1 || alpha == T(0)) return scale(shape::full, m, n, beta, c);
+  if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
+  if (k <= deepest_shallow) {
+    constexpr std::int64_t most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
+    const auto multiply =
+        m <= most_together ? &multiply_shallow<T, most_together> : &multiply_shallow<T, most_rows>;
+    return multiply(m, n, k, alpha, a, b, beta, c);
+  }
+  scale(shape::full, m, n, beta, c);
+  workspace work(routine<T>);
+  multiply(shape::full, m, n, k, alpha, a, b, c, work);
+}
+
+QVX_ALL_TYPES(QVX_MULTIPLY_AND_ADD, )
+
+}  // namespace qvx::gemm
