@@ -31,7 +31,8 @@ struct search {
 fft_factors choose_factors(std::int64_t length, int most) {
   fft_factors large;
   for (int prime : {17, 19, 23, 29, 31, 37, 41, 43, 47, 53, 59, 61, 67, 71, 73, 79, 83, 89})
-    for (; length % prime == 0; length /= prime) large.list[large.count++] = prime;
+    if (prime > most || !has_stage(prime))
+      for (; length % prime == 0; length /= prime) large.list[large.count++] = prime;
 
   search small;
   small.run(length, std::max(most, 13), 0);

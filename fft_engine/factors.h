@@ -10,10 +10,10 @@ inline constexpr int largest_factor = 89;
 
 // Factors that have code of their own, and the cycles that a stage takes for a value. Transforms
 // side by side use those up to 16.
-inline constexpr int largest_row_factor = 24, largest_column_factor = 16;
+inline constexpr int largest_row_factor = 31, largest_column_factor = 16;
 inline constexpr float stage_cycles[largest_row_factor + 1] = {
-    0,    0,    2.4f, 2.6f, 2.4f, 3.1f, 2.8f, 3.7f, 2.9f, 4.1f, 3.5f, 5.9f, 3.3f,
-    6.2f, 4.4f, 4.3f, 3.7f, 0,    4.2f, 0,    4.3f, 0,    0,    0,    4.3f};
+    0,    0, 2.4f, 2.6f, 2.4f, 3.1f, 2.8f, 3.7f, 2.9f, 4.1f, 3.5f, 5.9f, 3.3f, 6.2f, 4.4f, 4.3f,
+    3.7f, 8, 4.2f, 9,    4.3f, 0,    0,    11,   4.3f, 0,    0,    0,    0,    10,   0,    10};
 constexpr bool has_stage(int factor) {
   return factor <= largest_row_factor && stage_cycles[factor] > 0;
 }
