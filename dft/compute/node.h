@@ -83,8 +83,11 @@ std::int32_t complex_line(void* source, void* destination, dft_descriptor* node,
     return complex_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]),
                                      1, work);
   }
-  return complex_lines<R, Forward>(node, fft_values(static_cast<complex<R>*>(source)),
-                                   fft_values(static_cast<complex<R>*>(destination)), 1, work);
+  const auto from = static_cast<complex<R>*>(source), to = static_cast<complex<R>*>(destination);
+  if (node->length <= longest_short)
+    return complex_lines<R, Forward>(node, fft_values(from), fft_values(to), 1, work);
+  fft_dft_row<R>(complex_spec<R>(node), from, to, !Forward, node->*fields<R>::scale[Forward], work);
+  return success;
 }
 
 inline bool is_ccs(const dft_descriptor* d) {

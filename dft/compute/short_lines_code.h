@@ -61,9 +61,9 @@ QVX_INLINE inline packed<float> conj(packed<float> x) {
 
 // The backward transform has the results of the forward one in opposite order, but for the first.
 template <int N, bool Scaled, class R>
-void run_lines(const R* from, std::int64_t stride, std::int64_t distance, R* to,
-               std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
-               R scale) {
+QVX_INLINE inline void run_lines(const R* from, std::int64_t stride, std::int64_t distance, R* to,
+                                 std::int64_t to_stride, std::int64_t to_distance,
+                                 std::int64_t count, bool forward, R scale) {
   constexpr int lines = width<complex<R>>;
   const pack<R> factor = repeated<R>(scale);
   const std::int64_t end = forward ? 0 : N * to_stride;
@@ -87,9 +87,10 @@ template <int N, class R>
 void transform_short(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                      std::int64_t to_stride, std::int64_t to_distance, std::int64_t count,
                      bool forward, R scale) {
-  (scale == 1 ? run_lines<N, false, R> : run_lines<N, true, R>)(from, stride, distance, to,
-                                                                to_stride, to_distance, count,
-                                                                forward, scale);
+  if (scale == 1)
+    run_lines<N, false>(from, stride, distance, to, to_stride, to_distance, count, forward, scale);
+  else
+    run_lines<N, true>(from, stride, distance, to, to_stride, to_distance, count, forward, scale);
 }
 
 // Reals of as many lines as a register takes.
