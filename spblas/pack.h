@@ -13,8 +13,8 @@ pack<T> gather(const T* x, const I* at) {
   if constexpr (Count == 1) {
     return load<1>(x + at[0]);
   } else if constexpr (sizeof(T) == 8) {
-    const auto half = [&](int i) { return reinterpret_cast<const double*>(x + at[i]); };
-    return pack<T>(_mm_loadh_pd(_mm_load_sd(half(0)), half(1)));
+    const auto second = reinterpret_cast<const __m64*>(x + at[1]);
+    return pack<T>(_mm_loadh_pi(__m128(load<1>(x + at[0])), second));
   } else {
     __m128 v = _mm_load_ss(x + at[0]);
     v = _mm_insert_ps(v, _mm_load_ss(x + at[1]), 0x10);

@@ -20,9 +20,8 @@ class pivot {
 template <>
 class pivot<cdouble> {
  public:
-  explicit pivot(cdouble d, double scale)
-      : scale_(scale), conjugate_(conj(d * scale)), norm_(norm(d * scale)) {}
-  explicit pivot(cdouble d) : pivot(d, power_near_inverse(d)) {}
+  explicit pivot(cdouble d)
+      : scale_(power_near_inverse(d)), conjugate_(conj(d * scale_)), norm_(norm(d * scale_)) {}
   pack<cdouble> divide(pack<cdouble> x) const { return conjugate_ * (x * scale_) / norm_; }
 
  private:
@@ -33,19 +32,20 @@ class pivot<cdouble> {
   double norm_;
 };
 
-// Single precision has no such worries in double precision.
+// Single precision has no such worries in double precision, and its bits to spare make the product
+// with the inverse as good as a quotient.
 template <>
 class pivot<cfloat> {
  public:
-  explicit pivot(cfloat d) : wide_(cdouble(d), 1) {}
+  explicit pivot(cfloat d) : inverse_(textbook_quotient(cdouble(1), cdouble(d))) {}
   pack<cfloat> divide(pack<cfloat> x) const {
-    const __m128 low = _mm_cvtpd_ps(wide_.divide(_mm_cvtps_pd(x)));
-    const __m128 high = _mm_cvtpd_ps(wide_.divide(_mm_cvtps_pd(_mm_movehl_ps(x, x))));
+    const __m128 low = _mm_cvtpd_ps(inverse_ * _mm_cvtps_pd(x));
+    const __m128 high = _mm_cvtpd_ps(inverse_ * _mm_cvtps_pd(_mm_movehl_ps(x, x)));
     return _mm_movelh_ps(low, high);
   }
 
  private:
-  pivot<cdouble> wide_;
+  factor<cdouble> inverse_;
 };
 
 }  // namespace qvx::spblas

@@ -43,7 +43,7 @@ struct row_sum<complex<R>> {
   void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
 };
 
-// The lanes added up, for as many rows as a pack has elements.
+// The lanes of each pack added up.
 template <class T>
 pack<T> across(pack<T> a, pack<T> b, pack<T> c = pack<T>(), pack<T> d = pack<T>()) {
   const auto halves = [](pack<T> a, pack<T> b) {
@@ -59,9 +59,9 @@ pack<T> across(pack<T> a, pack<T> b, pack<T> c = pack<T>(), pack<T> d = pack<T>(
                   _mm_unpacklo_ps(c, d) + _mm_unpackhi_ps(c, d));
 }
 
-// What the products of a row come to, still in as many parts as a pack has elements.
+// The lanes of a sum, complex ones crossed.
 template <class T>
-pack<T> parts(bool conjugate, row_sum<T> a) {
+pack<T> joined(bool conjugate, row_sum<T> a) {
   if constexpr (is_complex<T>)
     return conjugate ? a.by_re.products * repeated<T>(1, -1) + exchanged(a.by_im.products)
                      : a.by_re.products + exchanged(a.by_im.products) * repeated<T>(-1, 1);
@@ -69,11 +69,12 @@ pack<T> parts(bool conjugate, row_sum<T> a) {
     return a.products;
 }
 
+// The sums of as many rows as a pack has elements.
 template <class T>
 pack<T> total(bool conjugate, row_sum<T> a, row_sum<T> b = {}, row_sum<T> c = {},
               row_sum<T> d = {}) {
-  return across<T>(parts(conjugate, a), parts(conjugate, b), parts(conjugate, c),
-                   parts(conjugate, d));
+  return across<T>(joined(conjugate, a), joined(conjugate, b), joined(conjugate, c),
+                   joined(conjugate, d));
 }
 
 }  // namespace qvx::spblas

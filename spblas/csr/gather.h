@@ -34,8 +34,10 @@ void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, boo
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
   const bool large = a.is_large(first, last);
-  const auto sum = [&](std::int64_t r)
-                       QVX_INLINE { return sum_row<Part>(a, r, I(r + margin<Part>(unit)), x); };
+  const auto sum = [&](std::int64_t r) QVX_INLINE {
+    const I limit = I(r + margin<Part>(unit));
+    return sum_row<Part>(a, r, limit, x);
+  };
   const auto finish = [&]<int Count>(std::int64_t r, pack<T> ax) QVX_INLINE {
     if (unit) ax += load<Count>(x + r);
     ax = by_alpha * ax;

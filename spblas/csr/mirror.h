@@ -41,7 +41,7 @@ void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, T a
         sum.add_one(v, x + column);
       }
     }
-    pack<T> ax = parts(rule.own_conjugate, sum);
+    pack<T> ax = joined(rule.own_conjugate, sum);
     if (rule.unit) ax += load<1>(x + r);
     store<1>(y + r, load<1>(y + r) + factor<T>(alpha) * ax);
   }

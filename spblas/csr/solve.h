@@ -14,11 +14,16 @@ struct triangle {
   bool lower, transposed;
 };
 
-// A dense matrix, of whose rows `Count` neighbouring elements are taken at once.
+// A dense matrix beside a sparse one, its rows numbered from the same base. `Count` neighbouring
+// elements of a row are taken at once.
 template <class T, bool RowsContiguous>
 struct panel {
   T* cells;
   std::int64_t ld;
+
+  panel(T* first, std::int64_t ld, std::int64_t base) : cells(first), ld(ld) {
+    cells = at(-base, 0);
+  }
 
   T* at(std::int64_t row, std::int64_t column) const {
     return RowsContiguous ? cells + row * ld + column : cells + row + column * ld;
@@ -142,7 +147,7 @@ void solve(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate, std::
            std::int64_t last, panel<T, RowsContiguous> b) {
   for (; first + Columns <= last; first += Columns)
     solve_columns<t, Columns>(a, rows, unit, conjugate,
-                              panel<T, RowsContiguous>{b.at(0, first), b.ld});
+                              panel<T, RowsContiguous>(b.at(0, first), b.ld, 0));
   constexpr int fewer = Columns > 4 ? Columns / 2 : Columns - 1;
   if constexpr (fewer > 0) solve<t, fewer>(a, rows, unit, conjugate, first, last, b);
 }

@@ -5,28 +5,25 @@
 namespace qvx::spblas::csr {
 namespace {
 
-// op(A)*X = B for the right-hand sides from first on, `last` excluded. Only diagonal matrices scale
-// them. The stored columns count from `base`.
+// The right-hand sides from first on, `last` excluded. Only diagonal matrices scale them.
 template <letters name, bool RowsContiguous, class T, class I>
-void solve_named(std::int64_t rows, const T* alpha, const T* values, const I* columns,
-                 const I* row_begin, const I* row_end, std::int64_t base, std::int64_t first,
-                 std::int64_t last, T* b, std::int64_t ld) {
-  if (rows < 1) return;
-  const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-  const panel<T, RowsContiguous> dense{b - base * (RowsContiguous ? ld : 1), ld};
+void solve_named(csr_rows<T, I> a, std::int64_t rows, const T* alpha, std::int64_t first,
+                 std::int64_t last, panel<T, RowsContiguous> b) {
   if constexpr (name.kind == 'd')
-    solve_diagonal(a, rows, name.conjugates(), *alpha, first, last, dense);
+    solve_diagonal(a, rows, name.conjugates(), *alpha, first, last, b);
   else
     solve<triangle{name.lower(), name.transposes()}, 8 * width<T>>(
-        a, rows, name.unit(), name.conjugates(), first, last, dense);
+        a, rows, name.unit(), name.conjugates(), first, last, b);
 }
 
 // One right-hand side.
 template <letters name, class T, class I>
 void svout_seq(const I* n, const T* alpha, const T* values, const I* columns, const I* row_begin,
                const I* row_end, T* y) {
-  solve_named<name, false>(*n, alpha, values, columns, row_begin, row_end, name.first_index(), 0, 1,
-                           y, 0);
+  if (*n < 1) return;
+  constexpr int base = name.first_index();
+  const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
+  solve_named<name>(a, *n, alpha, 0, 1, panel<T, false>(y, 0, base));
 }
 
 // The right-hand sides from first to last, counted from 1. The indices of A's columns are shifted:
@@ -35,9 +32,11 @@ template <letters name, class T, class I>
 void smout_par(const I* first, const I* last, const I* n, const void*, const T* alpha,
                const T* values, const I* columns, const I* row_begin, const I* row_end, T* b,
                const I* ldb, const I* shift) {
+  if (*n < 1) return;
   const std::int64_t base = name.base == '0' ? *shift : std::int64_t(1) - *shift;
-  solve_named<name, name.layout == 'c'>(*n, alpha, values, columns, row_begin, row_end, base,
-                                        *first - std::int64_t(1), *last, b, *ldb);
+  const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
+  solve_named<name>(a, *n, alpha, *first - std::int64_t(1), *last,
+                    panel<T, name.layout == 'c'>(b, *ldb, base));
 }
 
 }  // namespace
