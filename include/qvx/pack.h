@@ -107,6 +107,7 @@ struct factor<complex<R>> {
   explicit factor(complex<R> f, bool conjugate = false)
       : straight(repeated<complex<R>>(f.re, conjugate ? -f.re : f.re)),
         crossed(repeated<complex<R>>(conjugate ? f.im : -f.im, f.im)) {}
+  factor(pack<R> straight, pack<R> crossed) : straight(straight), crossed(crossed) {}
   pack<R> operator*(pack<R> v) const { return v * straight + exchanged(v) * crossed; }
 };
 

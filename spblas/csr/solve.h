@@ -78,10 +78,11 @@ void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugat
   const auto set = [&]<int i>(std::int64_t row, constant<i>, pack<T> v) QVX_INLINE {
     b.template store<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack, v);
   };
-  [[maybe_unused]] const real_of<T> sign = conjugate ? -1 : 1;
+  // A stored value as a factor, conjugated or not.
+  [[maybe_unused]] const pack<T> signs = conjugate ? repeated<T>(1, -1) : repeated<T>(-1, 1);
   const auto entry = [&](std::int64_t k) QVX_INLINE {
     if constexpr (is_complex<T>)
-      return factor<T>(T(a.values[k].re, a.values[k].im * sign));
+      return factor<T>(repeated<T>(a.values[k].re), repeated<T>(a.values[k].im) * signs);
     else if constexpr (Columns == 1)
       return load<1>(a.values + k);
     else
