@@ -128,6 +128,53 @@ TYPED_TEST(complex_transforms, layouts) {
   for (const auto& s : table) check_all<TypeParam>(s);
 }
 
+// However the core cuts the work, results have the same bits. A refused request fails the call.
+TYPED_TEST(complex_transforms, shares_and_refused_memory) {
+  const transform_settings table[] = {
+      {.lengths = {300},
+       .in = {0, 7},
+       .out = {0, 7},
+       .count = 7,
+       .in_distance = 1,
+       .out_distance = 1},
+      {.lengths = {300},
+       .in = {0, 2},
+       .out = {0, 1},
+       .count = 7,
+       .in_distance = 600,
+       .out_distance = 300},
+      {.lengths = {18, 14},
+       .in = {0, 7, 126},
+       .out = {0, 7, 126},
+       .count = 7,
+       .in_distance = 1,
+       .out_distance = 1},
+      {.lengths = {20, 30, 34}},
+  };
+  for (const auto& s : table) {
+    SCOPED_TRACE(testing::Message() << s);
+    const memory_balance balance;
+    const auto x = random_values<complex<TypeParam>>(20400);
+    std::vector<complex<TypeParam>> whole;
+    for (const int threads : {1, 2, 5}) {
+      core::transform_threads() = {threads, false};
+      transform d(precision_of<TypeParam>, dft::complex_domain, s);
+      ASSERT_EQ(d.commit(), 0);
+      core::transform_threads() = {};
+      auto input = x, result = x;
+      ASSERT_EQ(d.compute(true, input.data(), result.data()), 0);
+      if (threads == 1) whole = result;
+      EXPECT_EQ(std::memcmp(result.data(), whole.data(), sizeof(x[0]) * x.size()), 0) << threads;
+      for (int request = 1, status = 1; status; request++) {
+        core::refuse_requests(request, 1);
+        status = d.compute(true, input.data(), result.data());
+        core::refuse_requests(0, 0);
+        EXPECT_LE(status, 1);
+      }
+    }
+  }
+}
+
 // The core may describe a batch by several records: here 2 x 3 transforms of 4 points with gaps.
 TYPED_TEST(complex_transforms, batch_of_two_dimensions) {
   using C = complex<TypeParam>;

@@ -144,7 +144,7 @@ std::int32_t from_half_spectrum_in_rows(const axes& a, R* from, R* to, void* wor
     const std::int64_t distance = a[1].out, count = a[1].length;
     for (std::int64_t i = 0; i < count; i++)
       plane[i * distance + 1] = own.get()[in + i * rows[1].in];
-    const row_view<R> both{plane, distance};
+    const fft_reals<R> both{plane, 1, distance};
     return real_rows<R, false>(node, fft_layout::perm, both, both, count, work);
   });
 }

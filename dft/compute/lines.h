@@ -16,7 +16,8 @@ bool is_interleaved(const fft_lines<R>& lines) {
   return lines.im == lines.re + 1;
 }
 
-// Whether lines are rows already, where they begin, and what remains of them after the first ones.
+// Whether lines are rows of neighbouring reals already; these rows; and what remains of lines after
+// the first ones.
 template <class R>
 bool are_rows(const fft_reals<R>& lines) {
   return lines.stride == 1;
@@ -26,12 +27,12 @@ bool are_rows(const fft_lines<R>& lines) {
   return is_interleaved(lines) && lines.stride == 2;
 }
 template <class R>
-R* start(const fft_reals<R>& lines) {
-  return lines.first;
+fft_reals<R> rows(const fft_reals<R>& lines) {
+  return lines;
 }
 template <class R>
-R* start(const fft_lines<R>& lines) {
-  return lines.re;
+fft_reals<R> rows(const fft_lines<R>& lines) {
+  return {lines.re, 1, lines.distance};
 }
 template <class R>
 fft_reals<R> skip(const fft_reals<R>& lines, std::int64_t count) {
@@ -41,6 +42,12 @@ template <class R>
 fft_lines<R> skip(const fft_lines<R>& lines, std::int64_t count) {
   const std::int64_t step = count * lines.distance;
   return {lines.re + step, lines.im + step, lines.stride, lines.distance};
+}
+
+// The values in such rows.
+template <class R>
+fft_lines<R> pairs(const fft_reals<R>& rows) {
+  return {rows.first, rows.first + 1, 2, rows.distance};
 }
 
 template <class R>
@@ -113,23 +120,14 @@ void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t cou
     });
 }
 
-// Rows of neighbouring values: where the first one begins, and the reals from one to the next.
-template <class R>
-struct row_view {
-  R* first;
-  std::int64_t pitch;
-};
-
-// Has transform(row_view<R> from, row_view<R> to, count) do `count` lines: n_in values of each go
-// in, n_out come out. Strided lines pass through a block, several at a time where they share cache
-// lines. A block with a failed line is not stored.
+// Has transform(from, to, count) do `count` lines, which it gets as rows of neighbouring reals:
+// n_in values of each go in, n_out come out. Strided lines pass through a block, several at a time
+// where they share cache lines. A block with a failed line is not stored.
 template <template <class> class From, template <class> class To, class R, class Transform>
 std::int32_t through_rows(From<R> from, std::int64_t n_in, To<R> to, std::int64_t n_out,
                           std::int64_t count, const Transform& transform) {
   const bool from_there = are_rows(from), to_there = are_rows(to);
-  if (from_there && to_there)
-    return transform(row_view<R>{start(from), from.distance}, row_view<R>{start(to), to.distance},
-                     count);
+  if (from_there && to_there) return transform(rows(from), rows(to), count);
 
   constexpr std::int64_t cache_line = 64 / sizeof(R);
   const auto shared = [](std::int64_t distance) { return std::abs(distance) < cache_line; };
@@ -144,10 +142,9 @@ std::int32_t through_rows(From<R> from, std::int64_t n_in, To<R> to, std::int64_
 
   while (count > 0) {
     const std::int64_t now = std::min(most, count);
-    const row_view<R> own{block.get(), pitch};
+    const fft_reals<R> own{block.get(), 1, pitch};
     if (!from_there) gather(from, n_in, now, own.first, pitch);
-    const auto status = transform(from_there ? row_view<R>{start(from), from.distance} : own,
-                                  to_there ? row_view<R>{start(to), to.distance} : own, now);
+    const auto status = transform(from_there ? rows(from) : own, to_there ? rows(to) : own, now);
     if (status) return status;
     if (!to_there) scatter(own.first, pitch, n_out, now, to);
     from = skip(from, now);
@@ -164,7 +161,8 @@ std::int32_t line_by_line(dft_line_routine* routine, dft_descriptor* node, const
                           void* work) {
   return through_rows(from, n_in, to, n_out, count, [&](auto x, auto y, std::int64_t lines) {
     for (std::int64_t t = 0; t < lines; t++)
-      if (const auto status = routine(x.first + t * x.pitch, y.first + t * y.pitch, node, work))
+      if (const auto status =
+              routine(x.first + t * x.distance, y.first + t * y.distance, node, work))
         return status;
     return std::int32_t(success);
   });

@@ -70,9 +70,10 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
     return std::int32_t(success);
   };
   if (are_columns(from) && are_columns(to)) return engine(from, to, count);
-  return through_rows(from, n, to, n, count, [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
-    return engine({x.first, x.first + 1, 2, x.pitch}, {y.first, y.first + 1, 2, y.pitch}, lines);
-  });
+  return through_rows(from, n, to, n, count,
+                      [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
+                        return engine(pairs(x), pairs(y), lines);
+                      });
 }
 
 // With split storage source and destination are each a pair of arrays.
@@ -109,24 +110,23 @@ short_real_lines<R>* short_real(std::int64_t length, bool forward) {
 
 // Rows of reals, and their spectra in rows of as many or two more.
 template <class R, bool Forward>
-std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, row_view<R> from,
-                       row_view<R> to, std::int64_t count, void* work) {
+std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_reals<R> from,
+                       fft_reals<R> to, std::int64_t count, void* work) {
   const auto& spec = real_spec<R>(node);
   const R scale = node->*fields<R>::scale[Forward];
-  const auto half = [](row_view<R> x) { return fft_lines<R>{x.first, x.first + 1, 2, x.pitch}; };
   if (const auto routine = short_real<R>(node->length, Forward);
       routine && spectrum != fft_layout::pack)
-    routine(from.first, from.pitch, to.first, to.pitch, count, spectrum == fft_layout::perm, scale);
+    routine(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
+            scale);
   else if (spectrum != fft_layout::ccs)
     for (std::int64_t t = 0; t < count; t++)
-      (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from.first + t * from.pitch,
-                                                      to.first + t * to.pitch, spectrum, scale,
+      (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from.first + t * from.distance,
+                                                      to.first + t * to.distance, spectrum, scale,
                                                       work);
   else if constexpr (Forward)
-    fft_dft_fwd_half<R>(spec, fft_reals<R>{from.first, 1, from.pitch}, half(to), count, scale,
-                        work);
+    fft_dft_fwd_half<R>(spec, from, pairs(to), count, scale, work);
   else
-    fft_dft_bwd_half<R>(spec, half(from), fft_reals<R>{to.first, 1, to.pitch}, count, scale, work);
+    fft_dft_bwd_half<R>(spec, pairs(from), to, count, scale, work);
   return success;
 }
 
@@ -139,8 +139,8 @@ inline fft_layout line_layout(const dft_descriptor* node, bool forward) {
 
 template <class R, bool Forward>
 std::int32_t real_line(void* source, void* destination, dft_descriptor* node, void* work) {
-  return real_rows<R, Forward>(node, line_layout(node, Forward), {static_cast<R*>(source), 0},
-                               {static_cast<R*>(destination), 0}, 1, work);
+  return real_rows<R, Forward>(node, line_layout(node, Forward), {static_cast<R*>(source), 1, 0},
+                               {static_cast<R*>(destination), 1, 0}, 1, work);
 }
 
 }  // namespace qvx::dft

@@ -23,7 +23,7 @@ std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const f
     return success;
   }
   return through_rows(from, n, to, half, count,
-                      [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
+                      [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
                         return real_rows<R, true>(node, fft_layout::ccs, x, y, lines, work);
                       });
 }
@@ -37,7 +37,7 @@ std::int32_t from_spectra(const dft_descriptor* node, const fft_lines<R>& from,
     return success;
   }
   return through_rows(from, half, to, n, count,
-                      [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
+                      [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
                         return real_rows<R, false>(node, fft_layout::ccs, x, y, lines, work);
                       });
 }
@@ -67,9 +67,10 @@ std::int32_t packed_lines(dft_line_routine* routine, dft_descriptor* node, const
   const std::int64_t n = node->length;
   if (routine != &real_line<R, Forward>)
     return line_by_line(routine, node, from, n, to, n, count, work);
-  return through_rows(from, n, to, n, count, [&](row_view<R> x, row_view<R> y, std::int64_t lines) {
-    return real_rows<R, Forward>(node, line_layout(node, Forward), x, y, lines, work);
-  });
+  return through_rows(
+      from, n, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
+        return real_rows<R, Forward>(node, line_layout(node, Forward), x, y, lines, work);
+      });
 }
 
 template <class R>
