@@ -65,7 +65,8 @@ void rows(R* data, integer stride, integer distance, integer count, dft_line_rou
     return side == row::reals ? node->length : places_of(layout(node), node->length).reals;
   };
   const fft_reals<R> lines = {data, *stride, *distance};
-  *status = line_by_line(routine, node, lines, values(From), lines, values(To), *count, work);
+  *status = packed_lines<R, To == row::spectrum>(routine, node, lines, values(From), lines,
+                                                 values(To), *count, work);
 }
 
 // Columns of a share. A complex column of packed data takes two columns of reals.

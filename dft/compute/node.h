@@ -108,7 +108,8 @@ short_real_lines<R>* short_real(std::int64_t length, bool forward) {
   return length <= longest_short_real ? short_dft<R>::real[forward][std::size_t(length)] : nullptr;
 }
 
-// Rows of reals, and their spectra in rows of as many or two more.
+// Rows of reals, and their spectra in rows of as many or two more. The distance of a single row
+// that has no neighbours is 0.
 template <class R, bool Forward>
 std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_reals<R> from,
                        fft_reals<R> to, std::int64_t count, void* work) {
@@ -118,7 +119,7 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
       routine && spectrum != fft_layout::pack)
     routine(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
             scale);
-  else if (spectrum != fft_layout::ccs)
+  else if (spectrum != fft_layout::ccs || from.distance == 0)
     for (std::int64_t t = 0; t < count; t++)
       (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from.first + t * from.distance,
                                                       to.first + t * to.distance, spectrum, scale,

@@ -61,7 +61,7 @@ struct packed_plane {
       if (status) return status;
     }
     if (!permuted) return from_packed(root, result, result, m, work);
-    return packed_lines<R, false>(root->*fields<R>::real_line[false], root, result, result, m,
+    return packed_lines<R, false>(root->*fields<R>::real_line[false], root, result, n, result, n, m,
                                   work);
   }
 };

@@ -60,15 +60,15 @@ fft_lines<R> half_spectra(const fft_reals<R>& packed) {
   return {packed.first, packed.first + packed.stride, 2 * packed.stride, packed.distance};
 }
 
-// Packed lines of a node in the layout of its routine.
+// Lines of reals in the layout of the node's routine: n_in of each go in, n_out come out.
 template <class R, bool Forward>
 std::int32_t packed_lines(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
-                          const fft_reals<R>& to, std::int64_t count, void* work) {
-  const std::int64_t n = node->length;
+                          std::int64_t n_in, const fft_reals<R>& to, std::int64_t n_out,
+                          std::int64_t count, void* work) {
   if (routine != &real_line<R, Forward>)
-    return line_by_line(routine, node, from, n, to, n, count, work);
+    return line_by_line(routine, node, from, n_in, to, n_out, count, work);
   return through_rows(
-      from, n, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
+      from, n_in, to, n_out, count, [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
         return real_rows<R, Forward>(node, line_layout(node, Forward), x, y, lines, work);
       });
 }
@@ -77,7 +77,8 @@ template <class R>
 std::int32_t to_packed(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
                        const fft_reals<R>& to, std::int64_t count, void* work) {
   if (is_ccs(node)) return to_spectra(routine, node, from, half_spectra(to), count, work);
-  return packed_lines<R, true>(routine, node, from, to, count, work);
+  const std::int64_t n = node->length;
+  return packed_lines<R, true>(routine, node, from, n, to, n, count, work);
 }
 
 // Backward from the user's layout, whatever the node's own routine reads.
@@ -85,7 +86,8 @@ template <class R>
 std::int32_t from_packed(dft_descriptor* node, const fft_reals<R>& from, const fft_reals<R>& to,
                          std::int64_t count, void* work) {
   if (is_ccs(node)) return from_spectra(node, half_spectra(from), to, count, work);
-  return packed_lines<R, false>(&real_line<R, false>, node, from, to, count, work);
+  const std::int64_t n = node->length;
+  return packed_lines<R, false>(&real_line<R, false>, node, from, n, to, n, count, work);
 }
 
 }  // namespace qvx::dft
