@@ -8,12 +8,11 @@ namespace qvx::gemm {
 
 namespace {
 
-// Of A, for the ways without packing. More rows than these are faster in tiles.
+// Where products without packing end to be faster, by measurement.
 template <class T>
 constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 96
                                           : std::is_same_v<T, cdouble> ? 24
                                                                        : 48;
-constexpr std::int64_t most_direct_columns = 128;
 constexpr std::int64_t most_thin = 8;  // columns
 template <class T>
 constexpr std::int64_t most_flat = is_complex<T> ? 8 : 4;  // rows
@@ -84,10 +83,12 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
                     c.transposed(), work);
 
+  // Read in place, B has to stay in the cache, and a few rows of A must fill packs.
+  const bool in_reach = n * std::min(k, deepest) <= 128 * deepest && (m >= width<T> || n <= 128);
+  const bool direct = c.row == 1 && in_reach && (m <= most_direct_rows<T> || k <= 16);
   // These two take whole packs of rows or columns and leave the rest for another way.
-  const bool thin = n <= most_thin && m > most_direct_rows<T>,
-             flat = m <= most_flat<T> && n > most_direct_columns,
-             direct = c.row == 1 && m <= most_direct_rows<T> && n <= most_direct_columns;
+  const bool thin = !direct && n <= most_thin && m > most_direct_rows<T>;
+  const bool flat = !direct && m <= most_flat<T> && n > 128;
   if (part != shape::full || a.stored != shape::full || b.stored != shape::full ||
       !(thin || flat || direct))
     return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
