@@ -21,46 +21,14 @@ std::int64_t padded(std::int64_t n) {
   return (n + 7) / 8 * 8;
 }
 
-// The shortest fast length from n on.
-std::int64_t fast_length(std::int64_t n) {
-  std::int64_t best = INT64_MAX;
-  for (std::int64_t odd : {1, 3, 5, 9, 15}) {
-    std::int64_t m = odd * 16;
-    while (m < n) m *= 2;
-    best = std::min(best, m);
-  }
-  return best;
-}
-
-// With n k = (n^2 + k^2 - (k - n)^2) / 2 a transform is a convolution with w^(k^2 / 2), between two
-// products with its conjugate:
+// False when there was no memory.
 template <class R>
-fft_status init_chirp(fft_dft_spec<R>& spec) {
-  const std::int64_t n = spec.served, m = fast_length(2 * n - 1);
-  if (const auto status = fft_dft_spec_init(&spec.chirp_spec, fft_kind::complex, m);
-      status != fft_status::done)
-    return status;
-  spec.chirp = fft_table<complex<R>>(n);
-  spec.chirp_transformed = fft_table<complex<R>>(m);
-  const buffer<char> work(fft_dft_spec_line_size(*spec.chirp_spec) + 1);
-  if (!spec.chirp || !spec.chirp_transformed || !work) return fft_status::no_memory;
-  complex<R>* kernel = spec.chirp_transformed.get();
-  std::fill_n(kernel, m, complex<R>(0));
-  for (std::int64_t k = 0, square = 0; k < n; square = (square + 2 * k + 1) % (2 * n), k++) {
-    spec.chirp[k] = complex<R>(root(square, 2 * n));
-    kernel[k] = kernel[k ? m - k : 0] = conj(spec.chirp[k]);
-  }
-  fft_dft_row(*spec.chirp_spec, kernel, kernel, false, 1 / R(m), work.get());
-  return fft_status::done;
-}
-
-template <class R>
-fft_status init(fft_dft_spec<R>& spec) {
+bool init(fft_dft_spec<R>& spec) {
   const bool halved = spec.kind == fft_kind::real && spec.length % 2 == 0;
   spec.served = halved ? spec.length / 2 : spec.length;
   if (halved) {
     spec.real_twiddles = fft_table<complex<R>>(spec.served / 2 + 1);
-    if (!spec.real_twiddles) return fft_status::no_memory;
+    if (!spec.real_twiddles) return false;
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
       spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length, 4 * spec.length));
   }
@@ -71,43 +39,9 @@ fft_status init(fft_dft_spec<R>& spec) {
   const std::int64_t n = spec.served;
   if (!spec.digits && n <= fft_columns<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
-    return fft_status::no_memory;
+    return false;
   if (n <= largest_codelet) spec.codelet = dft_codelet_of<R>(n);
-  if (spec.codelet) return fft_status::done;
-  if (!spec.row.init(n)) return fft_status::no_memory;
-  return spec.row ? fft_status::done : init_chirp(spec);
-}
-
-// to[i] = a[i] * b[i], parts of a conjugated or scaled on request
-template <class R>
-void multiply(const complex<R>* a, const complex<R>* b, complex<R>* to, std::int64_t count) {
-  constexpr int width = qvx::width<R>;
-  std::int64_t i = 0;
-  const auto at = [](auto* x) { return reinterpret_cast<const char*>(x); };
-  for (; i + width <= count; i += width)
-    store_interleaved(reinterpret_cast<char*>(to + i),
-                      load_interleaved<R>(at(a + i)) * load_interleaved<R>(at(b + i)));
-  for (; i < count; i++) to[i] = a[i] * b[i];
-}
-
-template <class R>
-void convolve(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
-              R scale, void* work) {
-  const std::int64_t n = spec.served, m = spec.chirp_spec->served;
-  auto* product = static_cast<complex<R>*>(work);
-  void* rest = product + padded(m);
-  if (backward)
-    for (std::int64_t i = 0; i < n; i++) product[i] = conj(from[i]) * spec.chirp[i];
-  else
-    multiply(from, spec.chirp.get(), product, n);
-  std::fill(product + n, product + m, complex<R>(0));
-  fft_dft_row(*spec.chirp_spec, product, product, false, 1, rest);
-  multiply(product, spec.chirp_transformed.get(), product, m);
-  fft_dft_row(*spec.chirp_spec, product, product, true, scale, rest);
-  if (backward)
-    for (std::int64_t i = 0; i < n; i++) to[i] = conj(product[i] * spec.chirp[i]);
-  else
-    multiply(product, spec.chirp.get(), to, n);
+  return spec.codelet || (spec.row.init(n) && (spec.row || spec.chirp.init(n)));
 }
 
 // A line in natural order.
@@ -119,7 +53,7 @@ void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* 
   else if (spec.row)
     spec.row.run(from, to, backward, scale, aligned<complex<R>>(work));
   else
-    convolve(spec, from, to, backward, scale, aligned<void>(work));
+    spec.chirp.run(from, to, backward, scale, aligned<complex<R>>(work));
 }
 
 template <class R>
@@ -134,12 +68,10 @@ void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next
 
 template <class R>
 std::int64_t rows_size(const fft_dft_spec<R>& spec) {
-  constexpr std::int64_t value = sizeof(complex<R>);
   if (spec.codelet) return 0;
-  const std::int64_t ordered = spec.digits ? padded(spec.length) * value : 0;
-  if (spec.row) return ordered + spec.row.work_size() * value;
-  return ordered + padded(spec.chirp_spec->served) * value +
-         fft_dft_spec_line_size(*spec.chirp_spec);
+  const std::int64_t ordered = spec.digits ? padded(spec.length) : 0;
+  const std::int64_t rest = spec.row ? spec.row.work_size() : spec.chirp.work_size();
+  return (ordered + rest) * std::int64_t(sizeof(complex<R>));
 }
 
 // Transforms neighbouring columns, `row` values from one value of a column to the next.
@@ -221,12 +153,12 @@ fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t
   auto* made = new (memory) fft_dft_spec<R>{};
   made->kind = kind;
   made->length = length;
-  const fft_status status = init(*made);
-  if (status == fft_status::done)
-    *spec = made;
-  else
+  if (!init(*made)) {
     fft_dft_spec_free(made);
-  return status;
+    return fft_status::no_memory;
+  }
+  *spec = made;
+  return fft_status::done;
 }
 
 template <class R>

@@ -29,26 +29,6 @@ QVX_INLINE inline planar<R> reversed(planar<R> z) {
             __builtin_shufflevector(z.im, z.im, 3, 2, 1, 0)};
 }
 
-template <class R>
-QVX_INLINE inline planar<R> load(const complex<R>* from) {
-  return load_interleaved<R>(reinterpret_cast<const char*>(from));
-}
-template <class R>
-QVX_INLINE inline void store(complex<R>* to, planar<R> z) {
-  store_interleaved<R>(reinterpret_cast<char*>(to), z);
-}
-
-template <class R>
-QVX_INLINE inline pack<R> load_reals(const R* from) {
-  typedef R unaligned __attribute__((vector_size(16), aligned(sizeof(R)), may_alias));
-  return *reinterpret_cast<const unaligned*>(from);
-}
-template <class R>
-QVX_INLINE inline void store_reals(R* to, pack<R> x) {
-  typedef R unaligned __attribute__((vector_size(16), aligned(sizeof(R)), may_alias));
-  *reinterpret_cast<unaligned*>(to) = x;
-}
-
 // Between value 0 of Z and the real values 0 and h of X, kept as one complex number.
 template <class R>
 complex<R> real_ends(complex<R> z) {
@@ -61,11 +41,12 @@ void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, const
   constexpr int width = qvx::width<R>;
   std::int64_t k = 1, last = h - 1;
   for (; k + width <= last - width + 1; k += width, last -= width) {
-    planar<R> a = load(from + k), b = reversed(load(from + last - width + 1)), turn = load(w + k);
+    planar<R> a = load_interleaved<R>(from + k), turn = load_interleaved<R>(w + k);
+    planar<R> b = reversed(load_interleaved<R>(from + last - width + 1));
     if (Backward) turn.im = -turn.im;
     recombine(a, b, turn);
-    store(to + k, a);
-    store(to + last - width + 1, reversed(b));
+    store_interleaved(to + k, a);
+    store_interleaved(to + last - width + 1, reversed(b));
   }
   for (; k <= last; k++, last--) {
     complex<R> a = from[k], b = from[last];
@@ -84,10 +65,10 @@ void recombine_block(complex<R>* z, std::int64_t row, std::int64_t h, const comp
     const planar<R> turn = broadcast(conj<Backward>(w[k]));
     for (std::int64_t t = 0; t < row; t += width<R>) {
       complex<R>*const low = z + k * row + t, *const high = z + (h - k) * row + t;
-      planar<R> a = load(low), b = load(high);
+      planar<R> a = load_interleaved<R>(low), b = load_interleaved<R>(high);
       recombine(a, b, turn);
-      store(high, b);
-      store(low, a);
+      store_interleaved(high, b);
+      store_interleaved(low, a);
     }
   }
 }
@@ -114,7 +95,7 @@ class line_block {
       std::int64_t t = 0;
       if (x.distance == 1 && !odd_)
         for (; t + width <= count_; t += width)
-          store(z + t, planar<R>{load_reals(re + t), load_reals(re + x.stride + t)});
+          store_interleaved(z + t, planar<R>{load(re + t), load(re + x.stride + t)});
       for (; t < row_; t++) {
         const R* const value = re + line(t) * x.distance;
         z[t] = {value[0], odd_ ? 0 : value[x.stride]};
@@ -129,9 +110,9 @@ class line_block {
       std::int64_t t = 0;
       if (x.distance == 1 && !odd_)
         for (; t + width <= count_; t += width) {
-          const planar<R> values = load(z + t);
-          store_reals(re + t, values.re);
-          store_reals(re + x.stride + t, values.im);
+          const planar<R> values = load_interleaved<R>(z + t);
+          store(re + t, values.re);
+          store(re + x.stride + t, values.im);
         }
       for (; t < count_; t++) {
         re[t * x.distance] = z[t].re;

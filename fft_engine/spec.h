@@ -1,9 +1,9 @@
 #pragma once
 
 #include "dft/kernels/codelets.h"
+#include "fft_engine/chirp.h"
 #include "fft_engine/digits.h"
 #include "fft_engine/fft.h"
-#include "fft_engine/row.h"
 
 namespace qvx {
 
@@ -13,19 +13,16 @@ struct fft_dft_spec {
   std::int64_t length;  // of the data
   std::int64_t served;  // of the complex transform behind them
   fft_columns<R> columns;
-  // A single transform is done by a codelet or, above 64 values, in stages. A length that has no
-  // stages becomes a convolution with a chirp.
+  // A single transform is done by a codelet, in stages or, if its length has none, as a
+  // convolution.
   dft_codelet<R>* codelet;
   fft_row<R> row;
-  fft_dft_spec* chirp_spec;
-  fft_table<complex<R>> chirp, chirp_transformed;
+  fft_chirp<R> chirp;
   digit_order digits;                   // of spectra that aren't in natural order
   fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
 
   // Lines that don't lie as the stages want them pass through a block of so many.
   std::int64_t block_lines() const { return columns ? fft_columns<R>::most_vectors * width<R> : 1; }
-
-  ~fft_dft_spec() { fft_dft_spec_free(chirp_spec); }
 };
 
 }  // namespace qvx

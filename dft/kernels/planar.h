@@ -28,20 +28,20 @@ planar<R> broadcast(complex<R> z) {
 
 // Between memory and registers: as they are, or from and to interleaved complex numbers.
 template <class R>
-QVX_INLINE inline planar<R> load_planar(const char* from) {
-  const auto* z = reinterpret_cast<const planar<R>*>(from);
+QVX_INLINE inline planar<R> load_planar(const void* from) {
+  const auto* z = static_cast<const planar<R>*>(from);
   return {z->re, z->im};  // a copy of the whole would go through the stack
 }
 template <class R>
-QVX_INLINE inline void store_planar(char* to, planar<R> z) {
-  auto* place = reinterpret_cast<planar<R>*>(to);
+QVX_INLINE inline void store_planar(void* to, planar<R> z) {
+  auto* place = static_cast<planar<R>*>(to);
   place->re = z.re;
   place->im = z.im;
 }
 
 template <class R>
-QVX_INLINE inline planar<R> load_interleaved(const char* from) {
-  const auto* reals = reinterpret_cast<const R*>(from);
+QVX_INLINE inline planar<R> load_interleaved(const void* from) {
+  const auto* reals = static_cast<const R*>(from);
   if constexpr (width<R> == 2) {
     const __m128d a = _mm_loadu_pd(reals), b = _mm_loadu_pd(reals + 2);
     return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
@@ -51,8 +51,8 @@ QVX_INLINE inline planar<R> load_interleaved(const char* from) {
   }
 }
 template <class R>
-QVX_INLINE inline void store_interleaved(char* to, planar<R> z) {
-  auto* reals = reinterpret_cast<R*>(to);
+QVX_INLINE inline void store_interleaved(void* to, planar<R> z) {
+  auto* reals = static_cast<R*>(to);
   if constexpr (width<R> == 2) {
     _mm_storeu_pd(reals, _mm_unpacklo_pd(z.re, z.im));
     _mm_storeu_pd(reals + 2, _mm_unpackhi_pd(z.re, z.im));

@@ -1,0 +1,27 @@
+// One transform of any length, as a convolution.
+//
+// With n k = (n^2 + k^2 - (k - n)^2) / 2 a transform is a convolution with w^(-k^2 / 2), the
+// chirp's conjugate, between two products with the chirp w^(k^2 / 2).
+#pragma once
+
+#include "fft_engine/row.h"
+
+namespace qvx {
+
+template <class R>
+class fft_chirp {
+ public:
+  // False when there was no memory.
+  bool init(std::int64_t length);
+
+  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
+  // Complex values of work memory.
+  std::int64_t work_size() const { return size_ + row_.work_size(); }
+
+ private:
+  std::int64_t length_ = 0, size_ = 0;  // of the transform and of the convolution
+  fft_row<R> row_;
+  fft_table<complex<R>> chirp_, transformed_;
+};
+
+}  // namespace qvx
