@@ -68,7 +68,7 @@ void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugat
   constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
   constexpr int packs = (Columns + in_pack - 1) / in_pack;
   // The row at hand and the one solved before it. That is the one needed last and at once, sooner
-  // than memory could give it back.
+  // than memory could give it back. Where many columns are at work, the wait doesn't show.
   pack<T> x[packs], latest[packs] = {};
   std::int64_t solved = a.base - 1;
 
