@@ -69,12 +69,7 @@ void rows(R* data, integer stride, integer distance, integer count, dft_line_rou
                                                  values(To), *count, work);
 }
 
-// Columns of a share. A complex column of packed data takes two columns of reals.
-template <class R>
-fft_lines<R> packed_columns(R* data, std::int64_t column, std::int64_t row) {
-  return {data, data + column, row, 2 * column};
-}
-
+// Columns of a share.
 template <class R>
 void packed_columns_in_place(R* data, integer column, integer row, integer count,
                              dft_line_routine* routine, dft_descriptor* root, std::int32_t* status,

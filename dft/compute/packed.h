@@ -10,6 +10,12 @@ struct steps {
   std::int64_t column, row;
 };
 
+// Complex columns, each of which takes two columns of reals.
+template <class R>
+fft_lines<R> packed_columns(R* data, std::int64_t column, std::int64_t row) {
+  return {data, data + column, row, 2 * column};
+}
+
 // One plane. Its columns 0 and (for even n) n / 2 are real and get packed spectra of their own; the
 // others are complex.
 template <class R>
@@ -22,8 +28,7 @@ struct packed_plane {
   std::int32_t complex_columns(bool forward, std::int64_t from_pairs, std::int64_t to_pairs,
                                R* from, steps in, R* to, steps out) const {
     const auto columns = [](R* data, std::int64_t place, steps by) {
-      R* const first = data + place * by.column;
-      return fft_lines<R>{first, first + by.column, by.row, 2 * by.column};
+      return packed_columns(data + place * by.column, by.column, by.row);
     };
     return transform_lines<R>(next->*fields<R>::complex_line[forward], next,
                               columns(from, from_pairs, in), columns(to, to_pairs, out),
