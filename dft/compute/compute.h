@@ -16,4 +16,14 @@ inline bool is_plain(const dft_descriptor* root, flag kind) {
   return root->flags & kind && root->committed_howmany.count == 1 && root->complex_storage != split;
 }
 
+// Of the core's drivers for several threads, the one for this precision and direction.
+template <class R, bool Forward, class Driver>
+Driver* core_driver(Driver* forward_double, Driver* forward_single, Driver* backward_double,
+                    Driver* backward_single) {
+  constexpr bool wide = sizeof(R) == 8;
+  return Forward ? wide ? forward_double : forward_single
+         : wide  ? backward_double
+                 : backward_single;
+}
+
 }  // namespace qvx::dft

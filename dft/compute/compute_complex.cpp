@@ -6,17 +6,16 @@
 namespace qvx::dft {
 namespace {
 
-// The core's driver for several threads.
 template <class R, bool Forward>
 std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, void* work) {
-  constexpr bool z = sizeof(R) == 8;
   if (is_in_place(d))
-    return (Forward ? z ? qvx_dft_compute_forward_z_par : qvx_dft_compute_forward_c_par
-            : z     ? qvx_dft_compute_backward_z_par
-                    : qvx_dft_compute_backward_c_par)(&d, input, work);
-  return (Forward ? z ? qvx_dft_compute_forward_z_out_par : qvx_dft_compute_forward_c_out_par
-          : z     ? qvx_dft_compute_backward_z_out_par
-                  : qvx_dft_compute_backward_c_out_par)(&d, input, output, work);
+    return core_driver<R, Forward>(qvx_dft_compute_forward_z_par, qvx_dft_compute_forward_c_par,
+                                   qvx_dft_compute_backward_z_par,
+                                   qvx_dft_compute_backward_c_par)(&d, input, work);
+  return core_driver<R, Forward>(qvx_dft_compute_forward_z_out_par,
+                                 qvx_dft_compute_forward_c_out_par,
+                                 qvx_dft_compute_backward_z_out_par,
+                                 qvx_dft_compute_backward_c_out_par)(&d, input, output, work);
 }
 
 // Arrays: data; input, output; or the pairs of these with split storage.

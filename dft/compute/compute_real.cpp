@@ -10,31 +10,25 @@ bool has_half_spectrum(const dft_descriptor* d) {
   return d->conjugate_even_storage == half_spectrum;
 }
 
-// The core's drivers for several threads.
 template <class R, bool Forward>
 std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, void* work) {
-  constexpr bool f = Forward, wide = sizeof(R) == 8;
   const bool same = is_in_place(d);
-  if (has_half_spectrum(d)) {
-    if (same)
-      return (f && wide ? qvx_dft_compute_forward_dz_par
-              : f       ? qvx_dft_compute_forward_sc_par
-              : wide    ? qvx_dft_compute_backward_zd_par
-                        : qvx_dft_compute_backward_cs_par)(&d, input, output, work);
-    return (f && wide ? qvx_dft_compute_forward_dz_out_par
-            : f       ? qvx_dft_compute_forward_sc_out_par
-            : wide    ? qvx_dft_compute_backward_zd_out_par
-                      : qvx_dft_compute_backward_cs_out_par)(&d, input, output, work);
-  }
+  if (has_half_spectrum(d))
+    return (same ? core_driver<R, Forward>(
+                       qvx_dft_compute_forward_dz_par, qvx_dft_compute_forward_sc_par,
+                       qvx_dft_compute_backward_zd_par, qvx_dft_compute_backward_cs_par)
+                 : core_driver<R, Forward>(
+                       qvx_dft_compute_forward_dz_out_par, qvx_dft_compute_forward_sc_out_par,
+                       qvx_dft_compute_backward_zd_out_par, qvx_dft_compute_backward_cs_out_par))(
+        &d, input, output, work);
   if (same)
-    return (f && wide ? qvx_dft_compute_forward_d_par
-            : f       ? qvx_dft_compute_forward_s_par
-            : wide    ? qvx_dft_compute_backward_d_par
-                      : qvx_dft_compute_backward_s_par)(&d, input, work);
-  return (f && wide ? qvx_dft_compute_forward_d_out_par
-          : f       ? qvx_dft_compute_forward_s_out_par
-          : wide    ? qvx_dft_compute_backward_d_out_par
-                    : qvx_dft_compute_backward_s_out_par)(&d, input, output, work);
+    return core_driver<R, Forward>(qvx_dft_compute_forward_d_par, qvx_dft_compute_forward_s_par,
+                                   qvx_dft_compute_backward_d_par,
+                                   qvx_dft_compute_backward_s_par)(&d, input, work);
+  return core_driver<R, Forward>(qvx_dft_compute_forward_d_out_par,
+                                 qvx_dft_compute_forward_s_out_par,
+                                 qvx_dft_compute_backward_d_out_par,
+                                 qvx_dft_compute_backward_s_out_par)(&d, input, output, work);
 }
 
 // Where the data of both sides begin, and the reals of their elements. In place, packed data have
