@@ -156,6 +156,15 @@ TEST(descriptors, a_refused_request_fails_the_commit_and_leaks_nothing) {
   }
 }
 
+TEST(descriptors, too_long_lines_are_refused) {
+  const memory_balance balance;
+  for (const auto domain : {complex_domain, real_domain}) {
+    transform d(double_precision, domain, {.lengths = {std::int64_t(1) << 28}});
+    EXPECT_EQ(d.commit(), dft::too_long);
+    EXPECT_EQ(d->commit_status, dft::uncommitted);
+  }
+}
+
 TEST(descriptors, dimension_records) {
   const memory_balance balance;
   const auto create = entry<std::int32_t(dft_dim_record**, std::int32_t, std::int32_t, std::int32_t,

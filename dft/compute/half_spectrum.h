@@ -154,7 +154,7 @@ std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
   if (rows_coincide(a, single, from, to))
     return from_half_spectrum(a.in_source(), a, from, from, to, work);
   const dense_half dense(a);
-  if (dense.reals > scratch<R>::near && a[0].node->length % 2 == 0 && a[0].out == 1)
+  if (dense.reals > scratch<R>::on_stack && a[0].node->length % 2 == 0 && a[0].out == 1)
     return from_half_spectrum_in_rows(a, from, to, work);
   const scratch<R> half(dense.reals);
   if (!half) return no_memory;

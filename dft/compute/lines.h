@@ -120,15 +120,13 @@ void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t cou
     });
 }
 
-// Has transform(from, to, count) do `count` lines, which it gets as rows of neighbouring reals:
-// n_in values of each go in, n_out come out. Strided lines pass through a block, several at a time
-// where they share cache lines. A block with a failed line is not stored.
+// Strided lines pass through a block, several at a time where they share cache lines. A block with
+// a failed line is not stored.
 template <template <class> class From, template <class> class To, class R, class Transform>
-std::int32_t through_rows(From<R> from, std::int64_t n_in, To<R> to, std::int64_t n_out,
-                          std::int64_t count, const Transform& transform) {
+__attribute__((noinline)) std::int32_t through_block(From<R> from, std::int64_t n_in, To<R> to,
+                                                     std::int64_t n_out, std::int64_t count,
+                                                     const Transform& transform) {
   const bool from_there = are_rows(from), to_there = are_rows(to);
-  if (from_there && to_there) return transform(rows(from), rows(to), count);
-
   constexpr std::int64_t cache_line = 64 / sizeof(R);
   const auto shared = [](std::int64_t distance) { return std::abs(distance) < cache_line; };
   const std::int64_t most = shared(from.distance) || shared(to.distance) ? cache_line : 1;
@@ -152,6 +150,15 @@ std::int32_t through_rows(From<R> from, std::int64_t n_in, To<R> to, std::int64_
     count -= now;
   }
   return success;
+}
+
+// Has transform(from, to, count) do `count` lines, which it gets as rows of neighbouring reals:
+// n_in values of each go in, n_out come out.
+template <class From, class To, class Transform>
+std::int32_t through_rows(const From& from, std::int64_t n_in, const To& to, std::int64_t n_out,
+                          std::int64_t count, const Transform& transform) {
+  return are_rows(from) && are_rows(to) ? transform(rows(from), rows(to), count)
+                                        : through_block(from, n_in, to, n_out, count, transform);
 }
 
 // The same with a routine that takes one line at a time.

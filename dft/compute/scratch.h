@@ -10,11 +10,11 @@ namespace qvx::dft {
 template <class T>
 class scratch {
  public:
-  static constexpr std::int64_t near = 32768 / sizeof(T);  // so many don't need the heap
+  static constexpr std::int64_t on_stack = 32768 / sizeof(T);  // so many don't need the heap
 
   explicit scratch(std::int64_t count) {
-    if (count > near) far_ = buffer<T>(count);
-    data_ = count > near ? far_.get() : near_;
+    if (count > on_stack) far_ = buffer<T>(count);
+    data_ = count > on_stack ? far_.get() : near_;
   }
   scratch(const scratch&) = delete;
 
@@ -22,7 +22,7 @@ class scratch {
   T* get() const { return data_; }
 
  private:
-  alignas(64) T near_[near];
+  alignas(64) T near_[on_stack];
   buffer<T> far_;
   T* data_;
 };
