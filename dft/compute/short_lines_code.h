@@ -59,18 +59,16 @@ QVX_INLINE inline packed<float> conj(packed<float> x) {
   return {_mm_xor_ps(x.z, _mm_setr_ps(0, -0.0f, 0, -0.0f))};
 }
 
-// The backward transform has the results of the forward one in opposite order, but for the first.
-template <int N, bool Scaled, class R>
-QVX_INLINE inline void run_lines(const R* from, std::int64_t stride, std::int64_t distance, R* to,
-                                 std::int64_t to_stride, std::int64_t to_distance,
-                                 std::int64_t count, bool forward, R scale) {
+// The backward transform has the results of the forward one in opposite order, but for the first:
+// `to_stride` is negative then. Strides may be constants.
+template <int N, bool Scaled, class R, class Stride, class ToStride>
+void run_lines(const R* from, Stride stride, std::int64_t distance, R* to, ToStride to_stride,
+               std::int64_t to_distance, std::int64_t count, R scale) {
   constexpr int lines = width<complex<R>>;
   const pack<R> factor = repeated<R>(scale);
-  const std::int64_t end = forward ? 0 : N * to_stride;
-  if (!forward) to_stride = -to_stride;
   for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
     if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
-    R* const others = to + end;
+    R* const others = to_stride < 0 ? to - N * to_stride : to;
     small_dft<N>(
         [&](auto n) QVX_INLINE {
           const R* const value = from + n * stride;
@@ -83,14 +81,23 @@ QVX_INLINE inline void run_lines(const R* from, std::int64_t stride, std::int64_
   }
 }
 
+// Neighbouring values spare the processor half of its work, the addresses.
 template <int N, class R>
 void transform_short(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                      std::int64_t to_stride, std::int64_t to_distance, std::int64_t count,
                      bool forward, R scale) {
-  if (scale == 1)
-    run_lines<N, false>(from, stride, distance, to, to_stride, to_distance, count, forward, scale);
+  const auto run = [=](auto stride, auto to_stride) {
+    if (scale == 1)
+      run_lines<N, false>(from, stride, distance, to, to_stride, to_distance, count, scale);
+    else
+      run_lines<N, true>(from, stride, distance, to, to_stride, to_distance, count, scale);
+  };
+  if (stride != 2 || to_stride != 2)
+    run(stride, forward ? to_stride : -to_stride);
+  else if (forward)
+    run(constant<2>(), constant<2>());
   else
-    run_lines<N, true>(from, stride, distance, to, to_stride, to_distance, count, forward, scale);
+    run(constant<2>(), constant<-2>());
 }
 
 // Reals of as many lines as a register takes.
@@ -221,23 +228,22 @@ constexpr short_real_lines<R>* real_routine() {
 }
 
 template <class R>
-const std::array<short_lines<R>*, longest_short + 1> short_dft<R>::complex = [
-]<int... I>(std::integer_sequence<int, I...>) {
+constexpr auto complex_routines = []<int... I>(std::integer_sequence<int, I...>) {
   return std::array<short_lines<R>*, longest_short + 1>{nullptr, &transform_short<I + 1, R>...};
 }
 (std::make_integer_sequence<int, longest_short>{});
 
+template <class R, bool Forward>
+constexpr auto real_routines = []<int... N>(std::integer_sequence<int, N...>) {
+  return std::array{real_routine<N, Forward, R>()...};
+}
+(std::make_integer_sequence<int, longest_short_real + 1>{});
+
+template <class R>
+const std::array<short_lines<R>*, longest_short + 1> short_dft<R>::complex = complex_routines<R>;
+
 template <class R>
 const std::array<short_real_lines<R>*, longest_short_real + 1> short_dft<R>::real[2] = {
-    []<int... N>(std::integer_sequence<int, N...>){
-        return std::array{real_routine<N, false, R>()...};
-}  // namespace qvx::dft
-(std::make_integer_sequence<int, longest_short_real + 1>{}),
-    []<int... N>(std::integer_sequence<int, N...>) {
-  return std::array{real_routine<N, true, R>()...};
-}
-(std::make_integer_sequence<int, longest_short_real + 1>{})
-}
-;
+    real_routines<R, false>, real_routines<R, true>};
 
 }  // namespace qvx::dft
