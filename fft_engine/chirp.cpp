@@ -7,15 +7,14 @@
 namespace qvx {
 namespace {
 
-// The shortest fast length from n on.
+// The shortest fast length from n on: a multiple of 8 without primes above 5.
 std::int64_t fast_length(std::int64_t n) {
-  std::int64_t best = INT64_MAX;
-  for (std::int64_t odd : {1, 3, 5, 9, 15}) {
-    std::int64_t m = odd * 16;
-    while (m < n) m *= 2;
-    best = std::min(best, m);
+  for (std::int64_t m = (n + 7) / 8 * 8;; m += 8) {
+    std::int64_t rest = m;
+    for (int prime : {2, 3, 5})
+      while (rest % prime == 0) rest /= prime;
+    if (rest == 1) return m;
   }
-  return best;
 }
 
 // to[i] = a[i] * b[i], with a or the results conjugated by sign bits
