@@ -20,13 +20,19 @@ QVX_INLINE inline void recombine(C& a, C& b, C w) {
   b = C{even.re - odd.re, odd.im - even.im};
 }
 
-template <class R>
-QVX_INLINE inline planar<R> reversed(planar<R> z) {
-  if constexpr (width<R> == 2)
-    return {__builtin_shufflevector(z.re, z.re, 1, 0), __builtin_shufflevector(z.im, z.im, 1, 0)};
-  else
-    return {__builtin_shufflevector(z.re, z.re, 3, 2, 1, 0),
-            __builtin_shufflevector(z.im, z.im, 3, 2, 1, 0)};
+// Conjugates, and two single values change places: the other end of a row, as it is here.
+QVX_INLINE inline __m128d mirrored(__m128d z) {
+  return _mm_xor_pd(z, _mm_setr_pd(0, -0.0));
+}
+QVX_INLINE inline __m128 mirrored(__m128 z) {
+  return _mm_xor_ps(_mm_shuffle_ps(z, z, 0x4E), _mm_setr_ps(0, -0.0f, 0, -0.0f));
+}
+
+QVX_INLINE inline __m128d product(__m128d a, __m128d b) {
+  return _mm_addsub_pd(a * _mm_movedup_pd(b), exchanged(a) * _mm_unpackhi_pd(b, b));
+}
+QVX_INLINE inline __m128 product(__m128 a, __m128 b) {
+  return _mm_addsub_ps(a * _mm_moveldup_ps(b), exchanged(a) * _mm_movehdup_ps(b));
 }
 
 // Between value 0 of Z and the real values 0 and h of X, kept as one complex number.
@@ -38,16 +44,16 @@ complex<R> real_ends(complex<R> z) {
 // Values 1 to h - 1 of a line of neighbouring values.
 template <class R, bool Backward>
 void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, const complex<R>* w) {
-  constexpr int width = qvx::width<R>;
-  std::int64_t k = 1, last = h - 1;
-  for (; k + width <= last - width + 1; k += width, last -= width) {
-    planar<R> a = load_interleaved<R>(from + k), turn = load_interleaved<R>(w + k);
-    planar<R> b = reversed(load_interleaved<R>(from + last - width + 1));
-    if (Backward) turn.im = -turn.im;
-    recombine(a, b, turn);
-    store_interleaved(to + k, a);
-    store_interleaved(to + last - width + 1, reversed(b));
+  constexpr int step = width<complex<R>>;
+  const pack<R> signs = repeated<complex<R>>(R(1), R(Backward ? -1 : 1));
+  std::int64_t k = 1, last = h - step;
+  for (; k + step <= last; k += step, last -= step) {
+    const pack<R> a = load(from + k), b = mirrored(load(from + last));
+    const pack<R> even = a + b, odd = product(a - b, load(w + k) * signs);
+    store(to + k, pack<R>(even + odd));
+    store(to + last, mirrored(even - odd));
   }
+  last += step - 1;
   for (; k <= last; k++, last--) {
     complex<R> a = from[k], b = from[last];
     recombine(a, b, conj<Backward>(w[k]));
