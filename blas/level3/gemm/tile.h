@@ -91,31 +91,42 @@ struct packed_columns {
 };
 
 // One step of the depth.
-template <class A, class B, class V, int Vectors, int Numbers>
-QVX_INLINE inline void accumulate_step(const A& a, const B& b, int l, V (&sums)[Numbers][Vectors]) {
+template <class B, class V, int Vectors, int Numbers>
+QVX_INLINE inline void accumulate_step(const V* const (&a)[Vectors], const B& b, int l,
+                                       V (&sums)[Numbers][Vectors]) {
   constexpr int last = Vectors - 1;
   V x[Vectors];
   unroll<last>([&](auto v) QVX_INLINE {
-    x[v] = a(v, l);
+    x[v] = a[v][l];
     asm("" : "+x"(x[v]));
   });
-  const V& x_last = a(last, l);
   unroll<Numbers>([&](auto q) QVX_INLINE {
     V y = b(q, l);
     unroll<last>([&](auto v) QVX_INLINE { add_product(sums[q][v], x[v], y); });
-    add_last_product(sums[q][last], x_last, y);
+    add_last_product(sums[q][last], a[last][l], y);
   });
 }
 
 // sums[q][v] = sum over the depth of a[v] * b[q].
 template <class A, class B, class V, int Vectors, int Numbers>
-QVX_INLINE inline void accumulate(std::int64_t depth, A a, B b, V (&sums)[Numbers][Vectors]) {
+QVX_INLINE inline void accumulate(std::int64_t depth, const A& a, B b,
+                                  V (&sums)[Numbers][Vectors]) {
   unroll<Numbers>(
       [&](auto q) QVX_INLINE { unroll<Vectors>([&](auto v) QVX_INLINE { sums[q][v] = V{}; }); });
+  // A register for each panel: the compiler would rather compute the addresses again in each step.
+  const V* panels[Vectors];
+  unroll<Vectors>([&](auto v) QVX_INLINE {
+    panels[v] = &a(v, 0);
+    asm("" : "+r"(panels[v]));
+  });
+  const auto add = [&](auto steps) QVX_INLINE {
+    unroll<steps>([&](auto l) QVX_INLINE { accumulate_step(panels, b, l, sums); });
+    unroll<Vectors>([&](auto v) QVX_INLINE { panels[v] += steps; });
+    b.advance(steps);
+  };
   constexpr int together = 8;
-  for (; depth >= together; depth -= together, a.advance(together), b.advance(together))
-    unroll<together>([&](auto l) QVX_INLINE { accumulate_step(a, b, l, sums); });
-  for (; depth > 0; depth--, a.advance(1), b.advance(1)) accumulate_step(a, b, 0, sums);
+  for (; depth >= together; depth -= together) add(constant<together>{});
+  for (; depth > 0; depth--) add(constant<1>{});
 }
 
 // Rows of column j: complex ones from (re*b.re, im*b.re) and (re*b.im, im*b.im).
