@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <new>
-#include <utility>
 
 #include "dft/kernels/codelets.h"
 #include "dft/kernels/roots.h"
