@@ -159,19 +159,6 @@ class line_block {
       }
   }
 
-  // The same for one line of odd length whose value 0 is a single real.
-  void take_packed(const R* spectrum) {
-    z_[0] = spectrum[0];
-    for (std::int64_t k = 1; k <= spec_.length / 2; k++) {
-      z_[k] = {spectrum[2 * k - 1], spectrum[2 * k]};
-      z_[spec_.length - k] = conj(z_[k]);
-    }
-  }
-  void give_packed(R* spectrum) const {
-    spectrum[0] = z_[0].re;
-    std::copy_n(&z_[1].re, spec_.length - 1, spectrum + 1);
-  }
-
   void forward(R scale) {
     fft_dft_fwd(spec_, lines(), lines(), row_, odd_ ? scale : scale / 2, rest_);
     if (odd_) return;
@@ -307,13 +294,13 @@ void fft_dft_fwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* s
   const std::int64_t n = spec.length;
   auto* const z = reinterpret_cast<complex<R>*>(spectrum);
   if (n % 2) {
-    line_block<R> block(spec, 1, false, work);
-    block.take({source, 1, 0});
-    block.forward(scale);
-    if (layout == fft_layout::ccs)
-      block.give_spectrum(fft_values(z));
-    else
-      block.give_packed(spectrum);
+    auto* const line = static_cast<complex<R>*>(work);
+    for (std::int64_t i = 0; i < n; i++) line[i] = source[i];
+    fft_dft_row(spec, line, line, false, scale, line + n);
+    const int parts = layout == fft_layout::ccs ? 2 : 1;
+    spectrum[0] = line[0].re;
+    if (parts == 2) spectrum[1] = 0;
+    std::copy_n(&line[1].re, n - 1, spectrum + parts);
     return;
   }
   fft_dft_row(spec, reinterpret_cast<const complex<R>*>(source), z, false, scale / 2, work);
@@ -335,13 +322,15 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* s
   const std::int64_t n = spec.length;
   const auto* from = reinterpret_cast<const complex<R>*>(spectrum);
   if (n % 2) {
-    line_block<R> block(spec, 1, false, work);
-    if (layout == fft_layout::ccs)
-      block.take_spectrum(fft_values(from));
-    else
-      block.take_packed(spectrum);
-    block.backward(scale);
-    block.give({destination, 1, 0});
+    auto* const line = static_cast<complex<R>*>(work);
+    const R* next = spectrum + (layout == fft_layout::ccs ? 2 : 1);
+    line[0] = spectrum[0];
+    for (std::int64_t k = 1; k <= n / 2; k++, next += 2) {
+      line[k] = {next[0], next[1]};
+      line[n - k] = {next[0], -next[1]};
+    }
+    fft_dft_row(spec, line, line, true, scale, line + n);
+    for (std::int64_t i = 0; i < n; i++) destination[i] = line[i].re;
     return;
   }
   auto* const z = reinterpret_cast<complex<R>*>(destination);
