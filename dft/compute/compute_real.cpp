@@ -64,6 +64,39 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   });
 }
 
+// A small plane and its half spectrum in two arrays, both with neighbouring values in their rows.
+template <class R, bool Forward>
+std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const scratch<char> work(std::int64_t(d->max_work_bytes));
+  if (!work) return no_memory;
+  const sides<R, Forward> all(d, a1, a2);
+  dft_descriptor* const next = d->next_node;
+  const std::int64_t in = all.in_unit * next->input_stride,
+                     out = all.out_unit * next->output_stride;
+  const std::int64_t columns = d->length / 2 + 1;
+  const auto lines = [](R* data, std::int64_t row) { return fft_lines<R>{data, data + 1, row, 2}; };
+  if constexpr (Forward) {
+    const auto status = real_rows<R, true>(d, fft_layout::ccs, {all.input, 1, in},
+                                           {all.output, 1, out}, next->length, work.get());
+    const auto spectrum = lines(all.output, out);
+    return status ? status : complex_lines<R, true>(next, spectrum, spectrum, columns, work.get());
+  } else {
+    const scratch<R> half(2 * columns * next->length);
+    const auto status = complex_lines<R, false>(
+        next, lines(all.input, in), lines(half.get(), 2 * columns), columns, work.get());
+    return status ? status
+                  : real_rows<R, false>(d, fft_layout::ccs, {half.get(), 1, 2 * columns},
+                                        {all.output, 1, out}, next->length, work.get());
+  }
+}
+
+template <class R>
+bool is_small_plane(const dft_descriptor* root) {
+  return is_plain(root, plane) && has_half_spectrum(root) && !is_in_place(root) &&
+         root->input_stride == 1 && root->output_stride == 1 &&
+         2 * root->total_conjugate_even_points <= scratch<R>::on_stack;
+}
+
 template <class R, bool Forward>
 std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(fft_dft_spec_line_size(real_spec<R>(d)));
@@ -86,6 +119,7 @@ template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
+  if (is_small_plane<R>(root)) return &compute_small_plane<R, Forward>;
   if (!is_plain(root, direct) || overlap) return &compute<R, Forward>;
   return short_real<R>(root->length, Forward) && layout(root) != fft_layout::pack
              ? &compute_short_line<R, Forward>

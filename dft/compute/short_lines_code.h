@@ -39,7 +39,7 @@ QVX_INLINE inline void store_real(float* line, float* next, packed<float> x) {
   _mm_store_ss(line, x.z);
 }
 
-// (re, re), (im, im) and (re, -im).
+// (re, re), (im, im), (re, 0) and (re, -im).
 QVX_INLINE inline packed<double> real_parts(packed<double> x) {
   return {_mm_movedup_pd(x.z)};
 }
@@ -51,6 +51,12 @@ QVX_INLINE inline packed<double> imaginary_parts(packed<double> x) {
 }
 QVX_INLINE inline packed<float> imaginary_parts(packed<float> x) {
   return {_mm_movehdup_ps(x.z)};
+}
+QVX_INLINE inline packed<double> without_imaginary(packed<double> x) {
+  return {_mm_move_sd(_mm_setzero_pd(), x.z)};
+}
+QVX_INLINE inline packed<float> without_imaginary(packed<float> x) {
+  return {_mm_blend_ps(x.z, _mm_setzero_ps(), 0b1010)};
 }
 QVX_INLINE inline packed<double> conj(packed<double> x) {
   return {_mm_xor_pd(x.z, _mm_setr_pd(0, -0.0))};
@@ -118,7 +124,6 @@ struct real_lines {
   QVX_INLINE void put_real(int place, packed<R> x) const {
     store_real(to + place, next_to + place, {x.z * scale});
   }
-  QVX_INLINE void clear(int place) const { store_real(to + place, next_to + place, packed<R>{}); }
 };
 
 // Even lengths. With Z the spectrum of the h pairs x[0] + i x[1], x[2] + i x[3], ..., that of the n
@@ -147,10 +152,8 @@ QVX_INLINE inline void to_spectrum(const real_lines<R>& x) {
   if (x.perm) {
     x.put(0, ends, x.scale);
   } else {
-    x.put_real(0, ends);
-    x.put_real(N, imaginary_parts(ends));
-    x.clear(1);
-    x.clear(N + 1);
+    x.put(0, without_imaginary(ends), x.scale);
+    x.put(N, without_imaginary(imaginary_parts(ends)), x.scale);
   }
   const pack<R> half = x.scale * R(0.5);
   unroll<(h - 1) / 2>([&](auto i) QVX_INLINE {
@@ -183,14 +186,18 @@ QVX_INLINE inline void from_spectrum(const real_lines<R>& x) {
 // that of value 0.
 template <int N, class R>
 QVX_INLINE inline void to_odd_spectrum(const real_lines<R>& x) {
+  packed<R> first;
   small_dft<N>([&](auto n) QVX_INLINE { return x.get_real(n); },
                [&](auto k, packed<R> value) QVX_INLINE {
-                 if constexpr (k == 0)
-                   x.put_real(0, value);
-                 else if constexpr (k <= N / 2)
+                 if constexpr (k > 0 && k <= N / 2)
                    x.put(2 * k - x.perm, value, x.scale);
+                 else if constexpr (k == 0)
+                   first = value;
                });
-  if (!x.perm) x.clear(1);
+  if (x.perm)
+    x.put_real(0, first);
+  else
+    x.put(0, without_imaginary(first), x.scale);
 }
 template <int N, class R>
 QVX_INLINE inline void from_odd_spectrum(const real_lines<R>& x) {
