@@ -105,6 +105,7 @@ TYPED_TEST(complex_transforms, layouts) {
        .in_distance = 1,
        .out_distance = 9},
       {.lengths = {1}, .count = 3, .in_distance = 1, .out_distance = 1},
+      {.lengths = {12}, .in = {33, -3}, .out = {22, -2}},
       // Planes, dense and with gaps; the larger stride first; dimensions of one point.
       {.lengths = {9, 14}, .forward_scale = 2, .backward_scale = 0.25},
       {.lengths = {32, 16}, .in = {1, 1, 33}, .out = {0, 2, 70}},

@@ -65,16 +65,15 @@ QVX_INLINE inline packed<float> conj(packed<float> x) {
   return {_mm_xor_ps(x.z, _mm_setr_ps(0, -0.0f, 0, -0.0f))};
 }
 
-// The backward transform has the results of the forward one in opposite order, but for the first:
-// `to_stride` is negative then. Strides may be constants.
+// Strides may be constants. Results other than the first begin `end` reals further.
 template <int N, bool Scaled, class R, class Stride, class ToStride>
 void run_lines(const R* from, Stride stride, std::int64_t distance, R* to, ToStride to_stride,
-               std::int64_t to_distance, std::int64_t count, R scale) {
+               std::int64_t end, std::int64_t to_distance, std::int64_t count, R scale) {
   constexpr int lines = width<complex<R>>;
   const pack<R> factor = repeated<R>(scale);
   for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
     if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
-    R* const others = to_stride < 0 ? to - N * to_stride : to;
+    R* const others = to + end;
     small_dft<N>(
         [&](auto n) QVX_INLINE {
           const R* const value = from + n * stride;
@@ -87,16 +86,18 @@ void run_lines(const R* from, Stride stride, std::int64_t distance, R* to, ToStr
   }
 }
 
+// The backward transform has the results of the forward one in opposite order, but for the first.
 // Neighbouring values spare the processor half of its work, the addresses.
 template <int N, class R>
 void transform_short(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                      std::int64_t to_stride, std::int64_t to_distance, std::int64_t count,
                      bool forward, R scale) {
+  const std::int64_t end = forward ? 0 : N * to_stride;
   const auto run = [=](auto stride, auto to_stride) {
     if (scale == 1)
-      run_lines<N, false>(from, stride, distance, to, to_stride, to_distance, count, scale);
+      run_lines<N, false>(from, stride, distance, to, to_stride, end, to_distance, count, scale);
     else
-      run_lines<N, true>(from, stride, distance, to, to_stride, to_distance, count, scale);
+      run_lines<N, true>(from, stride, distance, to, to_stride, end, to_distance, count, scale);
   };
   if (stride != 2 || to_stride != 2)
     run(stride, forward ? to_stride : -to_stride);
