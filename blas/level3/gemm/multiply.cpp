@@ -85,7 +85,8 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
 
   // Read in place, B has to stay in the cache, and a few rows of A must fill packs.
   const bool in_reach = n * std::min(k, deepest) <= 128 * deepest && (m >= width<T> || n <= 128);
-  const bool direct = c.row == 1 && in_reach && (m <= most_direct_rows<T> || k <= 16);
+  const bool small = m <= most_direct_rows<T> || k <= 12 || (n <= most_thin && m * k <= 8192);
+  const bool direct = c.row == 1 && in_reach && small;
   // These two take whole packs of rows or columns and leave the rest for another way.
   const bool thin = !direct && n <= most_thin && m > most_direct_rows<T>;
   const bool flat = !direct && m <= most_flat<T> && n > 128;
