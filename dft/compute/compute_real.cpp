@@ -64,7 +64,7 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   });
 }
 
-// A small plane and its half spectrum in two arrays, both with neighbouring values in their rows.
+// A small plane and its half spectrum, both with neighbouring values in their rows.
 template <class R, bool Forward>
 std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(std::int64_t(d->max_work_bytes));
@@ -90,11 +90,17 @@ std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, v
   }
 }
 
-template <class R>
+// In place, each row must lie under its spectrum.
+template <class R, bool Forward>
 bool is_small_plane(const dft_descriptor* root) {
-  return is_plain(root, plane) && has_half_spectrum(root) && !is_in_place(root) &&
-         root->input_stride == 1 && root->output_stride == 1 &&
-         2 * root->total_conjugate_even_points <= scratch<R>::on_stack;
+  if (!is_plain(root, plane) || !has_half_spectrum(root) || root->input_stride != 1 ||
+      root->output_stride != 1)
+    return false;
+  const dft_descriptor* const next = root->next_node;
+  if (2 * (root->length / 2 + 1) * next->length > scratch<R>::on_stack) return false;
+  const int in = Forward ? 1 : 2, out = 3 - in;
+  return !is_in_place(root) || (in * root->input_offset == out * root->output_offset &&
+                                in * next->input_stride == out * next->output_stride);
 }
 
 template <class R, bool Forward>
@@ -119,7 +125,7 @@ template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
-  if (is_small_plane<R>(root)) return &compute_small_plane<R, Forward>;
+  if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
   if (!is_plain(root, direct) || overlap) return &compute<R, Forward>;
   return short_real<R>(root->length, Forward) && layout(root) != fft_layout::pack
              ? &compute_short_line<R, Forward>
