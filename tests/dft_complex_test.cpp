@@ -200,5 +200,35 @@ TYPED_TEST(complex_transforms, batch_of_two_dimensions) {
   EXPECT_EQ(y, expected);
 }
 
+// Any other ordering leaves long spectra in the order of reversed digits, and takes them back so.
+TYPED_TEST(complex_transforms, reversed_spectra) {
+  using C = complex<TypeParam>;
+  const std::int64_t n = sizeof(TypeParam) == 4 ? 2100 : 8400;
+  for (const std::int64_t count : {1, 3}) {
+    std::vector<C> x = random_values<C>(n * count, 1), spectrum[2], back(x.size());
+    for (const bool reversed : {false, true}) {
+      transform d(precision_of<TypeParam>, dft::complex_domain,
+                  {.lengths = {n},
+                   .count = count,
+                   .in_distance = n,
+                   .out_distance = n,
+                   .backward_scale = 1 / double(n)});
+      d->ordering = dft::ordered + reversed;
+      ASSERT_EQ(d.commit(), 0);
+      auto& y = spectrum[reversed];
+      y.resize(x.size());
+      ASSERT_EQ(d.compute(true, x.data(), y.data()), 0);
+      ASSERT_EQ(d.compute(false, y.data(), back.data()), 0);
+      for (std::size_t i = 0; i < x.size(); i++) {
+        ASSERT_NEAR(back[i].re, x[i].re, 1e-5);
+        ASSERT_NEAR(back[i].im, x[i].im, 1e-5);
+      }
+    }
+    const std::size_t last = std::size_t(n * (count - 1));
+    EXPECT_EQ(spectrum[1][last], spectrum[0][last]);
+    EXPECT_EQ(spectrum[1][last + 1], spectrum[0][last + std::size_t(n) / 4]);
+  }
+}
+
 }  // namespace
 }  // namespace qvx::test

@@ -64,7 +64,10 @@ template <class R>
 std::int32_t plan_complex(dft_descriptor* node) {
   node->*fields<R>::complex_line[1] = &complex_line<R, true>;
   node->*fields<R>::complex_line[0] = &complex_line<R, false>;
-  return plan<R>(node, fft_kind::complex, node->complex_spec);
+  // Another order is open to interleaved complex data alone.
+  const bool reversed =
+      node->ordering != ordered && is_complex_domain(node) && node->complex_storage == interleaved;
+  return plan<R>(node, reversed ? fft_kind::unordered : fft_kind::complex, node->complex_spec);
 }
 
 template <class R>

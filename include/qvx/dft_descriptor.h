@@ -27,7 +27,7 @@ enum setting : std::int32_t {
   split = 42,          // complex storage: an array of real and one of imaginary parts
   in_place = 43,
   out_of_place = 44,
-  ordered = 48,
+  ordered = 48,  // any other ordering: long spectra may be in the order of reversed digits
   workspace_allowed = 51,
   workspace_avoided = 52,
   not_transposed = 53,
