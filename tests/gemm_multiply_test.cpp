@@ -23,7 +23,8 @@ struct layout {
     const auto values = random_values<T>(rows * columns, seed, true);
     for (i64 i = 0; i < rows; i++)
       for (i64 j = 0; j < columns; j++) *view.at(i, j) = values[std::size_t(i * columns + j)];
-    if (backwards && rows && columns) view = view.reversed(rows, columns);
+    if (backwards && rows && columns)
+      view = {view.at(rows - 1, columns - 1), -view.row, -view.column, conjugate};
   }
 };
 

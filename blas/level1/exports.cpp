@@ -1,9 +1,9 @@
+#include "blas/level1/rotations.h"
+#include "blas/level1/search.h"
+#include "blas/level1/sums.h"
+#include "blas/level1/updates.h"
 #include "qvx/by_address.h"
 #include "qvx/export.h"
-#include "rotations.h"
-#include "search.h"
-#include "sums.h"
-#include "updates.h"
 
 using namespace qvx;
 using namespace qvx::level1;

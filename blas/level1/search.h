@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "sums.h"
+#include "blas/level1/sums.h"
 
 namespace qvx::level1 {
 

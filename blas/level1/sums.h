@@ -8,7 +8,7 @@
 #include <cmath>
 #include <cstdlib>
 
-#include "walks.h"
+#include "blas/level1/walks.h"
 
 namespace qvx::level1 {
 

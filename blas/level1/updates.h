@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <utility>
 
-#include "sums.h"
-#include "walks.h"
+#include "blas/level1/sums.h"
+#include "blas/level1/walks.h"
 
 namespace qvx::level1 {
 

@@ -2,7 +2,7 @@
 // (i - n + 1) * increment from its address; an increment of 0 repeats the first element.
 #pragma once
 
-#include "elements.h"
+#include "blas/level1/elements.h"
 
 namespace qvx::level1 {
 

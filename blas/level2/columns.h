@@ -9,6 +9,8 @@
 // how a matrix is cut into groups of columns.
 #pragma once
 
+#include <algorithm>
+
 #include "blas/level2/vectors.h"
 
 namespace qvx::level2 {

@@ -3,10 +3,8 @@
 // one source serves them and gives the same results.
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <type_traits>
-#include <utility>
 
 #include "qvx/pack.h"
 #include "qvx/unroll.h"

@@ -1,8 +1,8 @@
 // Products of a sparse matrix and a vector: y := alpha*op(A)*x + beta*y.
-#include "gather.h"
-#include "mirror.h"
-#include "names.h"
-#include "scatter.h"
+#include "spblas/csr/gather.h"
+#include "spblas/csr/mirror.h"
+#include "spblas/csr/names.h"
+#include "spblas/csr/scatter.h"
 #include "spblas/vectors.h"
 
 namespace qvx::spblas::csr {

@@ -1,6 +1,6 @@
 // Solving op(A)*x = b for a triangle or the diagonal of a sparse matrix. The solution replaces b.
-#include "names.h"
-#include "solve.h"
+#include "spblas/csr/names.h"
+#include "spblas/csr/solve.h"
 
 namespace qvx::spblas::csr {
 namespace {

@@ -1,7 +1,7 @@
 // Products of a block: one slice of the depth, from packed operands.
 #pragma once
 
-#include "packing.h"
+#include "blas/level3/gemm/packing.h"
 
 namespace qvx::gemm {
 

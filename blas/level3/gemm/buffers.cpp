@@ -1,4 +1,4 @@
-#include "buffers.h"
+#include "blas/level3/gemm/buffers.h"
 
 #include "qvx/export.h"
 

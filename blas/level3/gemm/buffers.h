@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "kernel_info.h"
+#include "blas/level3/gemm/kernel_info.h"
 #include "qvx/core.h"
 #include "qvx/gemm_descriptor.h"
 

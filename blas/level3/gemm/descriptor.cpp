@@ -1,6 +1,6 @@
 // The descriptor's life: clearing it and binding it to the record of an element type.
-#include "buffers.h"
-#include "panels.h"
+#include "blas/level3/gemm/buffers.h"
+#include "blas/level3/gemm/panels.h"
 #include "qvx/export.h"
 
 using namespace qvx;

@@ -3,8 +3,8 @@
 
 #include <array>
 
-#include "kernel_info.h"
-#include "packing.h"
+#include "blas/level3/gemm/kernel_info.h"
+#include "blas/level3/gemm/packing.h"
 
 namespace qvx::gemm {
 

@@ -1,7 +1,7 @@
 // The multiply's entries and the workers that the core's threads run.
-#include "buffers.h"
-#include "multiply.h"
-#include "panels.h"
+#include "blas/level3/gemm/buffers.h"
+#include "blas/level3/gemm/multiply.h"
+#include "blas/level3/gemm/panels.h"
 #include "qvx/export.h"
 
 using namespace qvx;

@@ -1,8 +1,8 @@
-#include "multiply.h"
+#include "blas/level3/gemm/multiply.h"
 
-#include "block.h"
-#include "buffers.h"
-#include "thin.h"
+#include "blas/level3/gemm/block.h"
+#include "blas/level3/gemm/buffers.h"
+#include "blas/level3/gemm/thin.h"
 
 namespace qvx::gemm {
 

@@ -4,9 +4,8 @@
 //   gemm::scale(gemm::shape::lower, n, n, beta, c);
 //   gemm::multiply(gemm::shape::lower, n, n, k, alpha, a, a.transposed(), c, work);
 //
-// - a and b are views (`operation(&trans, data, ld)`, `.sub`, `.transposed`, `.reversed`, ...) with
-//   any strides, negative ones too, or symmetric operands: `operand<T>(view, shape::lower,
-//   hermitian)`.
+// - a and b are views (`operation(&trans, data, ld)`, `.sub`, `.transposed`, ...) with any strides,
+//   negative ones too, or symmetric operands: `operand<T>(view, shape::lower, hermitian)`.
 // - c is a view with any strides that isn't conjugated. It is fastest where its rows or its columns
 //   are contiguous. With a triangular shape nothing outside the triangle is read or written.
 // - c must not overlap a or b. Sizes below 1 are allowed and do nothing.
@@ -24,9 +23,9 @@
 #include <cstddef>
 #include <string>
 
+#include "blas/level3/gemm/scale.h"
+#include "blas/level3/gemm/view.h"
 #include "qvx/memory.h"
-#include "scale.h"
-#include "view.h"
 
 namespace qvx::gemm {
 

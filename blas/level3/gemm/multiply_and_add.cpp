@@ -1,6 +1,6 @@
-#include "multiply.h"
-#include "rank_one.h"
-#include "shallow.h"
+#include "blas/level3/gemm/multiply.h"
+#include "blas/level3/gemm/rank_one.h"
+#include "blas/level3/gemm/shallow.h"
 
 namespace qvx::gemm {
 

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "tile.h"
-#include "view.h"
+#include "blas/level3/gemm/tile.h"
+#include "blas/level3/gemm/view.h"
 
 namespace qvx::gemm {
 

@@ -3,10 +3,10 @@
 // wide, a row for each step. The depth is filled up with zeros to a multiple of k_u.
 #pragma once
 
-#include "block.h"
-#include "kernel_info.h"
+#include "blas/level3/gemm/block.h"
+#include "blas/level3/gemm/kernel_info.h"
+#include "blas/level3/gemm/scale.h"
 #include "qvx/gemm_descriptor.h"
-#include "scale.h"
 
 namespace qvx::gemm {
 

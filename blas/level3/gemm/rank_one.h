@@ -4,7 +4,7 @@
 #include <array>
 
 #include "blas/level2/general.h"
-#include "scale.h"
+#include "blas/level3/gemm/scale.h"
 
 namespace qvx::gemm {
 

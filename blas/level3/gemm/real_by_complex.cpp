@@ -3,11 +3,11 @@
 // Seen as real, C has twice as many rows: in turn the products with the real and with the imaginary
 // parts of B. The real multiply's tile makes both at once, if each number of A stands twice in its
 // panels and a number of B is a complex one.
-#include "block.h"
-#include "kernel_info.h"
+#include "blas/level3/gemm/block.h"
+#include "blas/level3/gemm/kernel_info.h"
+#include "blas/level3/gemm/scale.h"
 #include "qvx/export.h"
 #include "qvx/memory.h"
-#include "scale.h"
 
 using namespace qvx;
 using namespace qvx::gemm;

@@ -1,9 +1,9 @@
 // The steps of a real-by-complex product through real matrices, for a core that takes them one by
 // one: alpha*op(B) is split into its real and imaginary parts, and the products with them are
 // joined into C.
+#include "blas/level3/gemm/scale.h"
 #include "qvx/core.h"
 #include "qvx/export.h"
-#include "scale.h"
 
 using namespace qvx;
 using namespace qvx::gemm;

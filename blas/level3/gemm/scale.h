@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "view.h"
+#include "blas/level3/gemm/view.h"
 
 namespace qvx::gemm {
 

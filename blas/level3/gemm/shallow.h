@@ -5,8 +5,8 @@
 //   c + alpha*((p_0 + p_1) + ...)   for any other.
 #pragma once
 
-#include "direct.h"
-#include "scale.h"
+#include "blas/level3/gemm/direct.h"
+#include "blas/level3/gemm/scale.h"
 
 namespace qvx::gemm {
 

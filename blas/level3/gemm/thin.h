@@ -2,7 +2,7 @@
 // depth at a time, and keep the sums in memory: a matrix comes faster that way than tile by tile.
 #pragma once
 
-#include "direct.h"
+#include "blas/level3/gemm/direct.h"
 
 namespace qvx::gemm {
 

@@ -1,7 +1,7 @@
 // The complex multiply by three real ones: with P1 = Re*Re, P2 = Im*Im and P3 = (Re + Im)*(Re +
 // Im), the real part is P1 - P2 and the imaginary part (P3 - P1) - P2.
-#include "multiply.h"
-#include "packing.h"
+#include "blas/level3/gemm/multiply.h"
+#include "blas/level3/gemm/packing.h"
 #include "qvx/export.h"
 
 using namespace qvx;

@@ -34,13 +34,6 @@ struct matrix_view {
   }
   matrix_view transposed() const { return {data, column, row, conjugate}; }
   matrix_view conjugated() const { return {data, row, column, !conjugate}; }
-  // The last of `rows` rows first; with columns as well, the last element comes first.
-  matrix_view rows_reversed(std::int64_t rows) const {
-    return {at(rows - 1, 0), -row, column, conjugate};
-  }
-  matrix_view reversed(std::int64_t rows, std::int64_t columns) const {
-    return {at(rows - 1, columns - 1), -row, -column, conjugate};
-  }
 
   operator matrix_view<const T>() const requires(!std::is_const_v<T>) {
     return {data, row, column, conjugate};

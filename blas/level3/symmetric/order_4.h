@@ -3,7 +3,7 @@
 #pragma once
 
 #include "blas/level3/gemm/tile.h"
-#include "triangle_of_c.h"
+#include "blas/level3/symmetric/triangle_of_c.h"
 
 namespace qvx::level3 {
 

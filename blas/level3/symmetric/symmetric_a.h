@@ -1,7 +1,7 @@
 // C := alpha*A*B + beta*C or alpha*B*A + beta*C, A symmetric or Hermitian and stored as a triangle.
 #pragma once
 
-#include "triangle_of_c.h"
+#include "blas/level3/symmetric/triangle_of_c.h"
 
 namespace qvx::level3 {
 

@@ -2,9 +2,8 @@
 #pragma once
 
 #include <cmath>
-#include <limits>
 
-#include "panel.h"
+#include "blas/level3/triangular/panel.h"
 
 namespace qvx::level3 {
 

@@ -1,10 +1,8 @@
 // Triangles that are used whole, with any number of right-hand sides.
 #pragma once
 
-#include <algorithm>
-
 #include "blas/level3/gemm/packing.h"
-#include "corner.h"
+#include "blas/level3/triangular/corner.h"
 
 namespace qvx::level3 {
 

@@ -1,5 +1,5 @@
 // B := alpha*op(A)*B and B := alpha*B*op(A) for a triangular A, stored like any matrix or packed.
-#include "packed_storage.h"
+#include "blas/level3/triangular/packed_storage.h"
 #include "qvx/by_address.h"
 #include "qvx/export.h"
 

@@ -1,8 +1,8 @@
 // A triangle stored column by column without gaps. Its blocks are copied out one at a time.
 #pragma once
 
+#include "blas/level3/triangular/triangular.h"
 #include "qvx/memory.h"
-#include "triangular.h"
 
 namespace qvx::level3 {
 

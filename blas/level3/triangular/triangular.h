@@ -1,9 +1,11 @@
 // Triangular solve and multiply with many right-hand sides: one recursion for all cases.
 #pragma once
 
+#include <limits>
+
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/routine_name.h"
-#include "leaf.h"
+#include "blas/level3/triangular/leaf.h"
 
 namespace qvx::level3 {
 
