@@ -9,7 +9,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
-using i64 = std::int64_t;
 using indices = std::vector<i64>;
 using job = std::array<i64, 6>;
 

@@ -7,7 +7,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
-using i64 = std::int64_t;
 
 constexpr i64 row_length = 27, sides = 50;
 

@@ -7,7 +7,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
-using i64 = std::int64_t;
 
 struct problem {
   i64 m, n, k;

@@ -6,7 +6,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
-using i64 = std::int64_t;
 
 // Vectors of 16 bytes a second when each needs so many loads and stores.
 template <int Loads, int Stores>

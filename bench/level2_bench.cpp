@@ -5,7 +5,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
-using i64 = std::int64_t;
 
 const i64 largest = 2000, one = 1;
 i64 n;  // the order of the moment

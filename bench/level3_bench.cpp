@@ -8,7 +8,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
-using i64 = std::int64_t;
 
 template <class T>
 struct problem {

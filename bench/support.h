@@ -17,6 +17,7 @@
 namespace qvx::bench {
 
 using core::entry;
+using i64 = std::int64_t;
 
 template <class Work>
 double seconds(Work&& work) {

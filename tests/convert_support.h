@@ -11,9 +11,6 @@
 
 namespace qvx::test {
 
-using i32 = std::int32_t;
-using i64 = std::int64_t;
-
 template <class T>
 using entries = std::vector<std::tuple<i64, i64, T>>;  // row, column, value
 

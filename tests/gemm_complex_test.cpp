@@ -8,10 +8,8 @@ using namespace qvx::test;
 
 template <class R>
 class GemmComplex : public testing::Test {};
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(GemmComplex, real_types);
 
-constexpr const char* letter_pairs[] = {"NN", "NT", "NC", "TN", "TT", "TC", "CN", "CT", "CC"};
 constexpr i64 shapes[][3] = {{1, 1, 1},  {9, 9, 9},    {3, 40, 5},     {33, 17, 0},
                              {8, 20, 9}, {70, 70, 70}, {520, 25, 300}, {26, 530, 140}};
 

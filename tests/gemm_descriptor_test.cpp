@@ -6,8 +6,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::test;
-using i32 = std::int32_t;
-using i64 = std::int64_t;
 
 std::string name(char precision, const char* routine) {
   return std::string("qvx_blas_tq9_") + precision + "gemm_" + routine;

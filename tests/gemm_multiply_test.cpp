@@ -7,7 +7,6 @@ namespace {
 using namespace qvx;
 using namespace qvx::gemm;
 using namespace qvx::test;
-using i64 = std::int64_t;
 
 // A matrix among cells that must not be read, with strides of either sign.
 template <class T>

@@ -92,7 +92,6 @@ TYPED_TEST(GemmPanels, HoldTheirElementsInPlace) {
 
 template <class R>
 class GemmRealPanels : public testing::Test {};
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(GemmRealPanels, real_types);
 
 TYPED_TEST(GemmRealPanels, TakeAComplexBInParts) {

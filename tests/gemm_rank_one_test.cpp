@@ -5,7 +5,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::test;
-using i64 = std::int64_t;
 
 template <class T>
 using rank_one = void(const char*, const char*, const i64*, const i64*, const T*, const T*,

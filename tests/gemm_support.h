@@ -6,9 +6,6 @@
 
 namespace qvx::test {
 
-using i32 = std::int32_t;
-using i64 = std::int64_t;
-
 // A column-major matrix with a larger leading dimension. Whole numbers make sums exact in any
 // order.
 template <class T>

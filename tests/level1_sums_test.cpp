@@ -2,7 +2,7 @@
 // plain models of it: running sums that take turns, and how these are joined.
 #include <functional>
 
-#include "level1.h"
+#include "level1_support.h"
 
 namespace {
 

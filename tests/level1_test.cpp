@@ -1,5 +1,5 @@
 // Searches, norms, the construction of rotations, and the core's routines with 32-bit integers.
-#include "level1.h"
+#include "level1_support.h"
 
 namespace {
 
@@ -198,7 +198,6 @@ TYPED_TEST(Level1Rotations, ModifiedAlwaysEnds) {
 // The names belong to the core. A look-up in the kernel library must find them there.
 TYPED_TEST(Level1Values, CoreRoutinesWithShortIntegers) {
   using T = TypeParam;
-  using i32 = std::int32_t;
   const i32 n = 5, two = 2, minus = -1;
   const T alpha = random_values<T>(1, 9)[0];
   strided<T> x(n, two, 1), y(n, minus, 2), expected(n, minus, 2);

@@ -1,4 +1,4 @@
-#include "level1.h"
+#include "level1_support.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "level2.h"
+#include "level2_support.h"
 
 namespace {
 
@@ -193,7 +193,6 @@ TYPED_TEST(Level2Symmetric, UpdatesAndZeros) {
 
 template <class T>
 class Level2Slices : public testing::Test {};
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(Level2Slices, real_types);
 
 const i64 cuts[] = {0, 3, 4, 11, 12, 21};  // slices of uneven width

@@ -1,4 +1,4 @@
-#include "level2.h"
+#include "level2_support.h"
 
 namespace {
 

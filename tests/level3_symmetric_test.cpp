@@ -1,5 +1,5 @@
 // Products into one triangle of C, and products with a symmetric or Hermitian A.
-#include "level3.h"
+#include "level3_support.h"
 
 namespace {
 
@@ -255,7 +255,6 @@ TYPED_TEST(Symmetric, InfiniteAlphaReachesEveryRow) {
 
 template <class T>
 class RankKOfOrder4 : public testing::Test {};
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(RankKOfOrder4, real_types);
 
 // The one routine that fixes the order of its sums: lanes over the steps, the first step apart.

@@ -1,5 +1,5 @@
 // Triangular solve and multiply with many right-hand sides.
-#include "level3.h"
+#include "level3_support.h"
 
 namespace {
 
@@ -264,7 +264,6 @@ TYPED_TEST(Triangular, ZeroTimesInfinityIsNan) {
 
 template <class T>
 class PackedTriangle : public testing::Test {};
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(PackedTriangle, real_types);
 
 TYPED_TEST(PackedTriangle, Multiplies) {

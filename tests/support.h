@@ -18,6 +18,8 @@
 namespace qvx::test {
 
 using core::entry;
+using i32 = std::int32_t;
+using i64 = std::int64_t;
 
 // The letter of an element type in the names.
 template <class T>
@@ -32,6 +34,7 @@ template <>
 inline constexpr char letter<cdouble> = 'z';
 
 using all_types = testing::Types<float, double, cfloat, cdouble>;
+using real_types = testing::Types<float, double>;
 
 // Values in wider precision, for the oracles.
 template <class T>

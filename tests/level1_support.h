@@ -7,8 +7,6 @@
 
 namespace qvx::test {
 
-using i64 = std::int64_t;
-
 inline const i64 lengths[] = {-1, 0,  1,  2,  3,  5,  7,  8,  9,   15, 19,
                               24, 33, 40, 50, 63, 64, 75, 97, 100, 131};
 inline const i64 increments[] = {1, 2, 0, -1, -3};
@@ -44,7 +42,6 @@ class strided {
   guarded<T> cells_;
 };
 
-using real_types = testing::Types<float, double>;
 using complex_types = testing::Types<cfloat, cdouble>;
 
 template <class Signature>

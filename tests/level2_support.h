@@ -6,8 +6,6 @@
 
 namespace qvx::test {
 
-using i64 = std::int64_t;
-
 template <class T>
 struct dense {
   i64 rows, columns;

@@ -7,8 +7,6 @@
 
 namespace qvx::test {
 
-using i64 = std::int64_t;
-
 struct dense {
   i64 rows, columns;
   std::vector<cdouble> values;
