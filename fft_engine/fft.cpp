@@ -39,16 +39,15 @@ bool init(fft_dft_spec<R>& spec) {
   if (!spec.digits && n <= fft_columns<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return false;
-  if (n <= largest_codelet) spec.codelet = dft_codelet_of<R>(n);
-  return spec.codelet || (spec.row.init(n) && (spec.row || spec.chirp.init(n)));
+  return n <= longest_codelet || (spec.row.init(n) && (spec.row || spec.chirp.init(n)));
 }
 
 // A line in natural order.
 template <class R>
 void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
                R scale, void* work) {
-  if (spec.codelet)
-    spec.codelet(from, to, backward, scale, 0, 0);
+  if (spec.served <= longest_codelet)
+    codelets<R>::rows[std::size_t(spec.served)](from, to, !backward, scale);
   else if (spec.row)
     spec.row.run(from, to, backward, scale, aligned<complex<R>>(work));
   else
@@ -56,18 +55,8 @@ void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* 
 }
 
 template <class R>
-void rows(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t next, complex<R>* to,
-          std::int64_t next_to, std::int64_t count, bool backward, R scale, void* work) {
-  if (does_two<R>(spec.served) && spec.codelet)
-    for (; count > 1; count -= 2, from += 2 * next, to += 2 * next_to)
-      spec.codelet(from, to, backward, scale, next, next_to);
-  for (; count > 0; count--, from += next, to += next_to)
-    fft_dft_row(spec, from, to, backward, scale, work);
-}
-
-template <class R>
 std::int64_t rows_size(const fft_dft_spec<R>& spec) {
-  if (spec.codelet) return 0;
+  if (spec.served <= longest_codelet) return 0;
   const std::int64_t ordered = spec.digits ? padded(spec.length) : 0;
   const std::int64_t rest = spec.row ? spec.row.work_size() : spec.chirp.work_size();
   return (ordered + rest) * std::int64_t(sizeof(complex<R>));
@@ -75,8 +64,9 @@ std::int64_t rows_size(const fft_dft_spec<R>& spec) {
 
 // Transforms neighbouring columns, `row` values from one value of a column to the next.
 template <class R>
-void columns(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t row, complex<R>* to,
-             std::int64_t to_row, std::int64_t vectors, bool backward, R scale, void* work) {
+void transform_columns(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t row,
+                       complex<R>* to, std::int64_t to_row, std::int64_t vectors, bool backward,
+                       R scale, void* work) {
   constexpr std::int64_t most = fft_columns<R>::most_vectors, value = sizeof(complex<R>);
   const ends<R> ends(backward, scale);
   char* in = const_cast<char*>(reinterpret_cast<const char*>(from));
@@ -92,14 +82,8 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
          bool backward, R scale, void* work) {
   const std::int64_t n = spec.served;
   const bool interleaved = from.im == from.re + 1 && to.im == to.re + 1;
-  const auto* source = reinterpret_cast<const complex<R>*>(from.re);
-  auto* destination = reinterpret_cast<complex<R>*>(to.re);
+  const bool alone = from.distance == 0 && to.distance == 0;
   char* memory = aligned<char>(work);
-  if (interleaved && from.stride == 2 && to.stride == 2) {
-    rows(spec, source, from.distance / 2, destination, to.distance / 2, count, backward, scale,
-         memory);
-    return;
-  }
   const auto skip = [&](std::int64_t lines) {
     from.re += lines * from.distance;
     from.im += lines * from.distance;
@@ -107,16 +91,26 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
     to.im += lines * to.distance;
     count -= lines;
   };
+  if (interleaved && from.stride == 2 && to.stride == 2) {
+    if (n <= longest_codelet && !alone)
+      return codelets<R>::lines[std::size_t(n)](from.re, 2, from.distance, to.re, 2, to.distance,
+                                                count, !backward, scale);
+    for (; count > 0; skip(1))
+      fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.re),
+                  reinterpret_cast<complex<R>*>(to.re), backward, scale, memory);
+    return;
+  }
   if (interleaved && from.distance == 2 && to.distance == 2 && from.stride % 2 == 0 &&
       to.stride % 2 == 0 && spec.columns) {
     const std::int64_t vectors = count / width<R>;
-    columns(spec, source, from.stride / 2, destination, to.stride / 2, vectors, backward, scale,
-            memory);
+    transform_columns(spec, reinterpret_cast<const complex<R>*>(from.re), from.stride / 2,
+                      reinterpret_cast<complex<R>*>(to.re), to.stride / 2, vectors, backward, scale,
+                      memory);
     skip(vectors * width<R>);
   }
   // Side by side even if there is only one vector's worth or less: a result must not depend on how
   // many lines a call brings. Only a line that has no neighbours goes its own, faster way.
-  const bool side_by_side = spec.columns && (from.distance != 0 || to.distance != 0);
+  const bool side_by_side = spec.columns && !alone;
   while (count > 0) {
     const std::int64_t lines = side_by_side ? std::min(count, spec.block_lines()) : 1;
     const std::int64_t row = side_by_side ? (lines + width<R> - 1) / width<R> * width<R> : 1;
@@ -128,7 +122,7 @@ void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, 
         block[i * row + t] = {from.re[at], from.im[at]};
       }
     if (side_by_side)
-      columns(spec, block, row, block, row, row / width<R>, backward, scale, rest);
+      transform_columns(spec, block, row, block, row, row / width<R>, backward, scale, rest);
     else
       fft_dft_row(spec, block, block, backward, scale, rest);
     for (std::int64_t i = 0; i < n; i++)

@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <array>
 
+#include "dft/kernels/legs.h"
 #include "dft/kernels/packed.h"
 #include "dft/kernels/small_dft.h"
 #include "fft_engine/factors.h"
-#include "fft_engine/legs.h"
 #include "fft_engine/row_stage.h"
 
 namespace qvx {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "dft/kernels/codelets.h"
 #include "fft_engine/chirp.h"
 #include "fft_engine/digits.h"
 #include "fft_engine/fft.h"
@@ -13,9 +12,8 @@ struct fft_dft_spec {
   std::int64_t length;  // of the data
   std::int64_t served;  // of the complex transform behind them
   fft_columns<R> columns;
-  // A single transform is done by a codelet, in stages or, if its length has none, as a
-  // convolution.
-  dft_codelet<R>* codelet;
+  // A single transform that is too long for a codelet is done in stages or, if its length has none,
+  // as a convolution.
   fft_row<R> row;
   fft_chirp<R> chirp;
   digit_order digits;                   // of spectra that aren't in natural order

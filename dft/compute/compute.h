@@ -11,9 +11,10 @@ void choose_complex_routines(dft_descriptor* root);
 template <class R>
 void choose_real_routines(dft_descriptor* root);
 
-// Whether it is of the kind that a flag names, its data interleaved and its batch a simple one.
-inline bool is_plain(const dft_descriptor* root, flag kind) {
-  return root->flags & kind && root->committed_howmany.count == 1 && root->complex_storage != split;
+// Whether it is a single transform of interleaved data, done on one thread.
+inline bool is_alone(const dft_descriptor* root) {
+  return root->number_of_transforms == 1 && root->committed_howmany.count == 1 &&
+         root->threads == 1 && root->complex_storage != split;
 }
 
 // Of the core's drivers for several threads, the one for this precision and direction.

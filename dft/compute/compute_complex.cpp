@@ -72,23 +72,26 @@ std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(fft_dft_spec_line_size(complex_spec<R>(d)));
   if (!work) return no_memory;
   const arrays<R> x(d, a1, a2);
-  return complex_line<R, Forward>(x.input, x.output, d, work.get());
+  if (d->flags & direct) return complex_line<R, Forward>(x.input, x.output, d, work.get());
+  return complex_lines<R, Forward>(
+      d, fft_values(x.input, d->input_stride),
+      fft_values(x.output, is_in_place(d) ? d->input_stride : d->output_stride), 1, work.get());
 }
 
 template <class R, bool Forward>
-std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+std::int32_t compute_short_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const arrays<R> x(d, a1, a2);
-  short_dft<R>::complex[std::size_t(d->length)](&x.input->re, 2, 0, &x.output->re, 2, 0, 1, Forward,
-                                                d->*fields<R>::scale[Forward]);
+  codelets<R>::rows[std::size_t(d->length)](x.input, x.output, Forward,
+                                            d->*fields<R>::scale[Forward]);
   return success;
 }
 
 template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
-  if (is_plain(root, plane)) return &compute_plane<R, Forward>;
-  if (!is_plain(root, direct)) return &compute<R, Forward>;
-  return root->length <= longest_short ? &compute_short_line<R, Forward>
-                                       : &compute_line<R, Forward>;
+  if (!is_alone(root) || root->committed_rank > 2) return &compute<R, Forward>;
+  if (root->committed_rank == 2) return &compute_plane<R, Forward>;
+  return root->flags & direct && root->length <= longest_codelet ? &compute_short_row<R, Forward>
+                                                                 : &compute_line<R, Forward>;
 }
 
 }  // namespace

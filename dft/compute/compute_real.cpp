@@ -93,8 +93,8 @@ std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, v
 // In place, each row must lie under its spectrum.
 template <class R, bool Forward>
 bool is_small_plane(const dft_descriptor* root) {
-  if (!is_plain(root, plane) || !has_half_spectrum(root) || root->input_stride != 1 ||
-      root->output_stride != 1)
+  if (!is_alone(root) || root->committed_rank != 2 || !has_half_spectrum(root) ||
+      root->input_stride != 1 || root->output_stride != 1)
     return false;
   const dft_descriptor* const next = root->next_node;
   if (2 * (root->length / 2 + 1) * next->length > scratch<R>::on_stack) return false;
@@ -126,7 +126,7 @@ dft_compute_routine* routine_for(const dft_descriptor* root) {
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
   if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
-  if (!is_plain(root, direct) || overlap) return &compute<R, Forward>;
+  if (!is_alone(root) || !(root->flags & direct) || overlap) return &compute<R, Forward>;
   return short_real<R>(root->length, Forward) && layout(root) != fft_layout::pack
              ? &compute_short_line<R, Forward>
              : &compute_line<R, Forward>;

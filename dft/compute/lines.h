@@ -127,6 +127,7 @@ __attribute__((noinline)) std::int32_t through_block(From<R> from, std::int64_t 
                                                      std::int64_t n_out, std::int64_t count,
                                                      const Transform& transform) {
   const bool from_there = are_rows(from), to_there = are_rows(to);
+  const bool alone = from.distance == 0 && to.distance == 0;
   constexpr std::int64_t cache_line = 64 / sizeof(R);
   const auto shared = [](std::int64_t distance) { return std::abs(distance) < cache_line; };
   const std::int64_t most = shared(from.distance) || shared(to.distance) ? cache_line : 1;
@@ -140,7 +141,7 @@ __attribute__((noinline)) std::int32_t through_block(From<R> from, std::int64_t 
 
   while (count > 0) {
     const std::int64_t now = std::min(most, count);
-    const fft_reals<R> own{block.get(), 1, pitch};
+    const fft_reals<R> own{block.get(), 1, alone ? 0 : pitch};
     if (!from_there) gather(from, n_in, now, own.first, pitch);
     const auto status = transform(from_there ? rows(from) : own, to_there ? rows(to) : own, now);
     if (status) return status;

@@ -4,6 +4,7 @@
 
 #include "dft/compute/lines.h"
 #include "dft/compute/short_lines.h"
+#include "dft/kernels/codelets.h"
 #include "fft_engine/fft.h"
 #include "qvx/dft_descriptor.h"
 
@@ -41,18 +42,25 @@ const fft_dft_spec<R>& real_spec(const dft_descriptor* node) {
   return *static_cast<const fft_dft_spec<R>*>(node->real_spec);
 }
 
-// More than 8 values of a line that lie whole pages apart drive each other out of the cache. The
-// engine then takes several lines at a time.
-template <class R>
-bool is_short(const dft_descriptor* node, const fft_lines<R>& from, const fft_lines<R>& to) {
-  constexpr std::int64_t page = 4096 / sizeof(R);
-  return node->length <= longest_short && is_interleaved(from) && is_interleaved(to) &&
-         (node->length <= 8 || (from.stride % page && to.stride % page));
-}
-
 template <class R>
 bool are_columns(const fft_lines<R>& lines) {
   return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
+}
+
+// Whether values so far apart have so few places in the first cache that they drive each other out.
+// It has room for 8 values that are whole pages apart, for 16 at half the distance.
+template <class R>
+bool is_crowded(std::int64_t n, const fft_lines<R>& lines) {
+  const std::int64_t step = lines.stride * std::int64_t(sizeof(R));
+  return n * std::min<std::int64_t>(step & -step, 4096) > 8 * 4096;
+}
+
+// Whether codelets are the fastest for lines as they lie.
+template <class R>
+bool suit_codelets(std::int64_t n, const fft_lines<R>& from, const fft_lines<R>& to) {
+  const bool alone = from.distance == 0 && to.distance == 0;
+  return n <= longest_codelet && is_interleaved(from) && is_interleaved(to) &&
+         (alone || (!is_crowded(n, from) && !is_crowded(n, to)));
 }
 
 template <class R, bool Forward>
@@ -60,9 +68,9 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
                            const fft_lines<R>& to, std::int64_t count, void* work) {
   const std::int64_t n = node->length;
   const R scale = node->*fields<R>::scale[Forward];
-  if (is_short(node, from, to)) {
-    short_dft<R>::complex[std::size_t(n)](from.re, from.stride, from.distance, to.re, to.stride,
-                                          to.distance, count, Forward, scale);
+  if (suit_codelets(n, from, to)) {
+    codelets<R>::lines[std::size_t(n)](from.re, from.stride, from.distance, to.re, to.stride,
+                                       to.distance, count, Forward, scale);
     return success;
   }
   const auto engine = [&](const fft_lines<R>& x, const fft_lines<R>& y, std::int64_t lines) {
@@ -84,10 +92,9 @@ std::int32_t complex_line(void* source, void* destination, dft_descriptor* node,
     return complex_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]),
                                      1, work);
   }
-  const auto from = static_cast<complex<R>*>(source), to = static_cast<complex<R>*>(destination);
-  if (node->length <= longest_short)
-    return complex_lines<R, Forward>(node, fft_values(from), fft_values(to), 1, work);
-  fft_dft_row<R>(complex_spec<R>(node), from, to, !Forward, node->*fields<R>::scale[Forward], work);
+  fft_dft_row<R>(complex_spec<R>(node), static_cast<complex<R>*>(source),
+                 static_cast<complex<R>*>(destination), !Forward, node->*fields<R>::scale[Forward],
+                 work);
   return success;
 }
 

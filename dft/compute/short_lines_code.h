@@ -65,48 +65,6 @@ QVX_INLINE inline packed<float> conj(packed<float> x) {
   return {_mm_xor_ps(x.z, _mm_setr_ps(0, -0.0f, 0, -0.0f))};
 }
 
-// Strides may be constants. Results other than the first begin `end` reals further.
-template <int N, bool Scaled, class R, class Stride, class ToStride>
-void run_lines(const R* from, Stride stride, std::int64_t distance, R* to, ToStride to_stride,
-               std::int64_t end, std::int64_t to_distance, std::int64_t count, R scale) {
-  constexpr int lines = width<complex<R>>;
-  const pack<R> factor = repeated<R>(scale);
-  for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
-    if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
-    R* const others = to + end;
-    small_dft<N>(
-        [&](auto n) QVX_INLINE {
-          const R* const value = from + n * stride;
-          return load(value, value + distance);
-        },
-        [&](auto k, packed<R> x) QVX_INLINE {
-          R* const value = (k ? others : to) + k * to_stride;
-          store(value, value + to_distance, {Scaled ? x.z * factor : x.z});
-        });
-  }
-}
-
-// The backward transform has the results of the forward one in opposite order, but for the first.
-// Neighbouring values spare the processor half of its work, the addresses.
-template <int N, class R>
-void transform_short(const R* from, std::int64_t stride, std::int64_t distance, R* to,
-                     std::int64_t to_stride, std::int64_t to_distance, std::int64_t count,
-                     bool forward, R scale) {
-  const std::int64_t end = forward ? 0 : N * to_stride;
-  const auto run = [=](auto stride, auto to_stride) {
-    if (scale == 1)
-      run_lines<N, false>(from, stride, distance, to, to_stride, end, to_distance, count, scale);
-    else
-      run_lines<N, true>(from, stride, distance, to, to_stride, end, to_distance, count, scale);
-  };
-  if (stride != 2 || to_stride != 2)
-    run(stride, forward ? to_stride : -to_stride);
-  else if (forward)
-    run(constant<2>(), constant<2>());
-  else
-    run(constant<2>(), constant<-2>());
-}
-
 // Reals of as many lines as a register takes.
 template <class R>
 struct real_lines {
@@ -235,20 +193,11 @@ constexpr short_real_lines<R>* real_routine() {
     return &transform_short_real<N, Forward, R>;
 }
 
-template <class R>
-constexpr auto complex_routines = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<short_lines<R>*, longest_short + 1>{nullptr, &transform_short<I + 1, R>...};
-}
-(std::make_integer_sequence<int, longest_short>{});
-
 template <class R, bool Forward>
 constexpr auto real_routines = []<int... N>(std::integer_sequence<int, N...>) {
   return std::array{real_routine<N, Forward, R>()...};
 }
 (std::make_integer_sequence<int, longest_short_real + 1>{});
-
-template <class R>
-const std::array<short_lines<R>*, longest_short + 1> short_dft<R>::complex = complex_routines<R>;
 
 template <class R>
 const std::array<short_real_lines<R>*, longest_short_real + 1> short_dft<R>::real[2] = {
