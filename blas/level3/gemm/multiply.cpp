@@ -17,13 +17,20 @@ constexpr std::int64_t most_thin = 8;  // columns
 template <class T>
 constexpr std::int64_t most_flat = is_complex<T> ? 8 : 4;  // rows
 
+// Vectors that lie whole pages apart push each other out of the cache. That does no harm to a few
+// rows, which look at them only once.
+template <class T>
+bool collide(std::int64_t rows, std::ptrdiff_t stride) {
+  return rows > most_together && stride * std::ptrdiff_t(sizeof(T)) % 4096 == 0;
+}
+
 // A's rows are used where they are if they can be.
 template <class T>
 void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
                 const matrix_view<const T>& a, const matrix_view<const T>& b,
                 const matrix_view<T>& c) {
   T copy[most_together * deepest];
-  const bool ready = a.row == 1 && is_unit(alpha);
+  const bool ready = a.row == 1 && is_unit(alpha) && !collide<T>(m, a.column);
   direct_operands<T> x{depth, alpha,
                        copy,  ready ? a.column : most_together,
                        b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
@@ -85,7 +92,8 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
 
   // Read in place, B has to stay in the cache, and a few rows of A must fill packs.
   const bool in_reach = n * std::min(k, deepest) <= 128 * deepest && (m >= width<T> || n <= 128);
-  const bool small = m <= most_direct_rows<T> || k <= 12 || (n <= most_thin && m * k <= 8192);
+  const bool small = (m <= most_direct_rows<T> && !collide<T>(m, b.view.row)) || k <= 12 ||
+                     (n <= most_thin && m * k <= 8192);
   const bool direct = c.row == 1 && in_reach && small;
   // These two take whole packs of rows or columns and leave the rest for another way.
   const bool thin = !direct && n <= most_thin && m > most_direct_rows<T>;

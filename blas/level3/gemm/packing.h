@@ -172,10 +172,14 @@ void pack_strip(matrix_view<const T> b, std::int64_t depth, std::int64_t columns
   constexpr int height = width<T>, numbers = tile<T>::numbers;
   const sign_change<T> signs(b.conjugate);
   with_strides(b.transposed(), [&](auto row, auto column) {
-    for (int j = 0; j < tile<T>::columns; j += height, strip += 16 / sizeof(real_of<T>))
-      each_vector(b.at(0, j), row, column, columns - j, depth,
-                  [&](std::int64_t l, pack<T> x)
-                      QVX_INLINE { store_cells(strip + l * numbers, signs(x)); });
+    const std::int64_t run = std::is_same_v<decltype(row), unit_stride> ? 4 : depth;
+    for (std::int64_t l = 0; l < depth; l += run)
+      for (int j = 0; j < tile<T>::columns; j += height) {
+        cell* to = strip + l * numbers + j / height * (16 / sizeof(real_of<T>));
+        each_vector(b.at(l, j), row, column, columns - j, std::min(run, depth - l),
+                    [&](std::int64_t step, pack<T> x)
+                        QVX_INLINE { store_cells(to + step * numbers, signs(x)); });
+      }
   });
 }
 
