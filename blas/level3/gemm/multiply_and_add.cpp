@@ -1,23 +1,9 @@
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/gemm/rank_one.h"
 #include "blas/level3/gemm/shallow.h"
+#include "blas/level3/routine_name.h"
 
 namespace qvx::gemm {
-
-namespace {
-
-template <class T>
-constexpr const char* routine = nullptr;
-template <>
-constexpr const char* routine<float> = "SGEMM";
-template <>
-constexpr const char* routine<double> = "DGEMM";
-template <>
-constexpr const char* routine<cfloat> = "CGEMM";
-template <>
-constexpr const char* routine<cdouble> = "ZGEMM";
-
-}  // namespace
 
 template <class T>
 void multiply_and_add(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
@@ -33,7 +19,7 @@ void multiply_and_add(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
     return multiply(m, n, k, alpha, a, b, beta, c);
   }
   scale(shape::full, m, n, beta, c);
-  workspace work(routine<T>);
+  workspace work(level3::routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
   multiply(shape::full, m, n, k, alpha, a, b, c, work);
 }
 

@@ -1,6 +1,7 @@
 // A triangle stored column by column without gaps. Its blocks are copied out one at a time.
 #pragma once
 
+#include "blas/level2/storage.h"
 #include "blas/level3/triangular/triangular.h"
 #include "qvx/memory.h"
 
@@ -11,9 +12,9 @@ class packed_storage {
  public:
   i64 most_order = leaf_order<T>, most_rows = 1000, most_columns = 128;
 
-  packed_storage(const T* data, i64 order, bool upper, bool transposed)
-      : data_(data), order_(order), upper_(upper), transposed_(transposed) {
-    if (order > small) heap_ = buffer<T>(most_rows * most_columns);
+  packed_storage(const level2::packed<const T>& triangle, bool transposed)
+      : triangle_(triangle), transposed_(transposed) {
+    if (triangle.n > small) heap_ = buffer<T>(most_rows * most_columns);
     if (heap_)
       space_ = heap_.get();
     else
@@ -25,11 +26,10 @@ class packed_storage {
   matrix_view<const T> block(i64 i, i64 j, i64 rows, i64 columns) const {
     if (transposed_) std::swap(i, j), std::swap(rows, columns);
     for (i64 column = j; column < j + columns; column++) {
-      const i64 start = upper_ ? column * (column + 1) / 2 : column * (2 * order_ - column - 1) / 2;
-      const i64 first = upper_ ? i : std::max(i, column);
-      const i64 end = upper_ ? std::min(i + rows, column + 1) : i + rows;
-      std::copy(data_ + start + first, data_ + start + end,
-                space_ + (column - j) * rows + first - i);
+      const T* const from = triangle_.column(column);
+      const i64 first = triangle_.upper ? i : std::max(i, column);
+      const i64 end = triangle_.upper ? std::min(i + rows, column + 1) : i + rows;
+      std::copy(from + first, from + end, space_ + (column - j) * rows + first - i);
     }
     return {space_, transposed_ ? rows : 1, transposed_ ? 1 : rows};
   }
@@ -37,9 +37,8 @@ class packed_storage {
  private:
   static constexpr i64 small = 64;
 
-  const T* data_;
-  i64 order_;
-  bool upper_, transposed_;
+  level2::packed<const T> triangle_;
+  bool transposed_;
   T small_[small * small];
   buffer<T> heap_;
   T* space_ = small_;
@@ -49,7 +48,7 @@ template <class T>
 void triangular_packed(const char* side, const char* uplo, const char* transa, const char* diag,
                        i64 m, i64 n, T alpha, const T* ap, T* b, i64 ldb) {
   const auto storage = [&](i64 order, bool transposed) {
-    return packed_storage<T>(ap, order, is_letter(uplo, 'U'), transposed);
+    return packed_storage<T>({ap, order, is_letter(uplo, 'U')}, transposed);
   };
   triangular<task::multiply>(side, uplo, transa, diag, m, n, alpha, b, ldb, storage);
 }
