@@ -13,22 +13,6 @@ namespace qvx::level2 {
 
 using index = std::int64_t;
 
-// The units of `Bytes` bytes of the low or the high halves in turn: (a0, b0, a1, b1).
-template <int Bytes, class P>
-inline P interleave_low(P a, P b) {
-  if constexpr (Bytes == 4)
-    return (P)_mm_unpacklo_ps((__m128)a, (__m128)b);
-  else
-    return (P)_mm_unpacklo_pd((__m128d)a, (__m128d)b);
-}
-template <int Bytes, class P>
-inline P interleave_high(P a, P b) {
-  if constexpr (Bytes == 4)
-    return (P)_mm_unpackhi_ps((__m128)a, (__m128)b);
-  else
-    return (P)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
-}
-
 template <class T>
 struct contiguous {
   T* start;

@@ -7,6 +7,7 @@
 #include <type_traits>
 
 #include "qvx/complex.h"
+#include "qvx/unroll.h"
 
 namespace qvx {
 
@@ -75,6 +76,33 @@ inline __m128 exchanged(__m128 v) {
 }
 inline __m128d exchanged(__m128d v) {
   return __m128d(_mm_shuffle_epi32(__m128i(v), _MM_SHUFFLE(1, 0, 3, 2)));
+}
+
+// The units of `Bytes` bytes of the low or the high halves in turn: (a0, b0, a1, b1).
+template <int Bytes, class P>
+inline P interleave_low(P a, P b) {
+  if constexpr (Bytes == 4)
+    return (P)_mm_unpacklo_ps((__m128)a, (__m128)b);
+  else
+    return (P)_mm_unpacklo_pd((__m128d)a, (__m128d)b);
+}
+template <int Bytes, class P>
+inline P interleave_high(P a, P b) {
+  if constexpr (Bytes == 4)
+    return (P)_mm_unpackhi_ps((__m128)a, (__m128)b);
+  else
+    return (P)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
+}
+
+// As many packs as one has elements, as the rows of a square that become its columns.
+template <class T>
+QVX_INLINE inline void transpose(pack<T> (&x)[width<T>]) {
+  if constexpr (width<T> == 4) {
+    _MM_TRANSPOSE4_PS(x[0], x[1], x[2], x[3]);
+  } else if constexpr (width<T> == 2) {
+    const pack<T> first = interleave_low<8>(x[0], x[1]);
+    x[1] = interleave_high<8>(x[0], x[1]), x[0] = first;
+  }
 }
 
 // (a.re - b.re, a.im + b.im) in every element.

@@ -47,16 +47,13 @@ QVX_INLINE inline pack<T> gather_first(const T* x, Stride stride) {
 // transposed.
 template <int Steps, class T, class Row, class Column>
 QVX_INLINE inline void load_steps(const T* x, Row row, Column column, pack<T> (&steps)[Steps]) {
-  constexpr bool by_rows = std::is_same_v<Column, unit_stride> && Steps % width<T> == 0;
-  if constexpr (by_rows && width<T> == 4) {
-    static_assert(Steps == 4);
-    unroll<4>([&](auto u) QVX_INLINE { steps[u] = load(x + u * row); });
-    _MM_TRANSPOSE4_PS(steps[0], steps[1], steps[2], steps[3]);
-  } else if constexpr (by_rows && width<T> == 2) {
-    unroll<Steps / 2>([&](auto u) QVX_INLINE {
-      const auto first = (__m128d)load(x + 2 * u), second = (__m128d)load(x + row + 2 * u);
-      steps[2 * u] = (pack<T>)_mm_unpacklo_pd(first, second);
-      steps[2 * u + 1] = (pack<T>)_mm_unpackhi_pd(first, second);
+  constexpr int size = width<T>;
+  if constexpr (std::is_same_v<Column, unit_stride> && size > 1 && Steps % size == 0) {
+    unroll<Steps / size>([&](auto block) QVX_INLINE {
+      pack<T> square[size];
+      unroll<size>([&](auto i) QVX_INLINE { square[i] = load(x + i * row + block * size); });
+      transpose<T>(square);
+      unroll<size>([&](auto i) QVX_INLINE { steps[block * size + i] = square[i]; });
     });
   } else {
     unroll<Steps>([&](auto u) QVX_INLINE { steps[u] = gather(x + u * column, row); });

@@ -17,19 +17,6 @@ namespace {
 
 constexpr int64_t slice = 128;  // of the depth
 
-QVX_INLINE inline __m128 low_twice(__m128 x) {
-  return _mm_unpacklo_ps(x, x);
-}
-QVX_INLINE inline __m128 high_twice(__m128 x) {
-  return _mm_unpackhi_ps(x, x);
-}
-QVX_INLINE inline __m128d low_twice(__m128d x) {
-  return _mm_unpacklo_pd(x, x);
-}
-QVX_INLINE inline __m128d high_twice(__m128d x) {
-  return _mm_unpackhi_pd(x, x);
-}
-
 // Each vector of A makes two, which go to neighbouring panels.
 template <class R>
 void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) {
@@ -42,8 +29,8 @@ void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) 
         R* to = panels + (2 * i * depth) + first * height;
         each_vector(a.at(i, first), row, column, rows - i, std::min(run, depth - first),
                     [&](int64_t l, pack<R> x) QVX_INLINE {
-                      store(to + l * height, low_twice(x));
-                      store(to + (depth + l) * height, high_twice(x));
+                      store(to + l * height, interleave_low<sizeof(R)>(x, x));
+                      store(to + (depth + l) * height, interleave_high<sizeof(R)>(x, x));
                     });
       }
   });

@@ -11,18 +11,6 @@ namespace qvx::level3 {
 using gemm::matrix_view;
 using i64 = std::int64_t;
 
-QVX_INLINE inline void transpose(__m128 (&x)[4], const float*) {
-  _MM_TRANSPOSE4_PS(x[0], x[1], x[2], x[3]);
-}
-QVX_INLINE inline void transpose(__m128d (&x)[2], const double*) {
-  const __m128d first = _mm_unpacklo_pd(x[0], x[1]);
-  x[1] = _mm_unpackhi_pd(x[0], x[1]), x[0] = first;
-}
-QVX_INLINE inline void transpose(__m128 (&x)[2], const cfloat*) {
-  const __m128 first = _mm_movelh_ps(x[0], x[1]);
-  x[1] = _mm_movehl_ps(x[1], x[0]), x[0] = first;
-}
-
 // Whether the right-hand sides are neighbours in memory. If not, the elements of each are.
 template <class T>
 bool are_neighbours(const matrix_view<T>& b) {
@@ -64,7 +52,7 @@ class panels_of {
           pack<T> x[lanes];
           unroll<lanes>([&](auto q)
                             QVX_INLINE { x[q] = load<T>(at_[v * lanes + q] + lowest(first + i)); });
-          transpose(x, at_[0]);
+          transpose<T>(x);
           if (row_ < 0) std::reverse(x, x + lanes);
           unroll<lanes>([&](auto q) QVX_INLINE { use(i + q, v, x[q]); });
         });
@@ -90,7 +78,7 @@ class panels_of {
           pack<T> x[lanes];
           unroll<lanes>([&](auto q) QVX_INLINE { x[q] = rows[i + q][v]; });
           if (row_ < 0) std::reverse(x, x + lanes);
-          transpose(x, at_[0]);
+          transpose<T>(x);
           unroll<lanes>([&](auto q)
                             QVX_INLINE { store<T>(at_[v * lanes + q] + lowest(first + i), x[q]); });
         });
