@@ -62,13 +62,6 @@ V merge(const V* sums) {
     return merge<Count / 2>(sums) + merge<Count / 2>(sums + Count / 2);
 }
 
-inline double add_places(__m128d v) {
-  return v[0] + v[1];
-}
-inline float add_places(__m128 v) {
-  return (v[0] + v[2]) + (v[1] + v[3]);
-}
-
 // first + all terms, in `Count` packs of running sums, the last terms one by one.
 template <int Count, class R, class Term>
 QVX_INLINE inline R sum_in_blocks(R first, i64 n, Term term) {

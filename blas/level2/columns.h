@@ -58,23 +58,8 @@ QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, index rows, 
     if (i < rows) step.template operator()<1, 1>(i);
 }
 
-// A factor in all places of a pack, and the running value of y + a0 * t0 + a1 * t1 + ...
-//
-// A complex product costs no shuffle on the way: the products with the real and with the imaginary
-// part of t are summed apart and joined once.
-template <class T>
-struct split_factor {
-  pack<T> value;
-  split_factor() = default;
-  split_factor(T t) : value(repeated<T>(t)) {}
-};
-template <class R>
-struct split_factor<complex<R>> {
-  pack<R> re, im;
-  split_factor() = default;
-  split_factor(complex<R> t) : re(repeated<R>(t.re)), im(repeated<R>(t.im)) {}
-};
-
+// The running value of y + a0 * t0 + a1 * t1 + ... A complex product costs no shuffle on the way:
+// the products with the real and with the imaginary part of t are summed apart and joined once.
 template <class T>
 struct combination {
   pack<T> sum;

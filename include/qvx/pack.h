@@ -105,6 +105,14 @@ QVX_INLINE inline void transpose(pack<T> (&x)[width<T>]) {
   }
 }
 
+// The sum of the places.
+inline double add_places(__m128d v) {
+  return v[0] + v[1];
+}
+inline float add_places(__m128 v) {
+  return (v[0] + v[2]) + (v[1] + v[3]);
+}
+
 // (a.re - b.re, a.im + b.im) in every element.
 template <class R>
 inline pack<R> subtract_add(pack<R> a, pack<R> b) {
@@ -137,6 +145,26 @@ struct factor<complex<R>> {
         crossed(repeated<complex<R>>(conjugate ? f.im : -f.im, f.im)) {}
   factor(pack<R> straight, pack<R> crossed) : straight(straight), crossed(crossed) {}
   pack<R> operator*(pack<R> v) const { return v * straight + exchanged(v) * crossed; }
+};
+
+// A scalar whose parts are packs of their own. Sums can keep the products with either part apart
+// and join them at the end.
+template <class T>
+struct split_factor {
+  pack<T> value;
+
+  split_factor() = default;
+  split_factor(T f) : value(repeated<T>(f)) {}
+  pack<T> operator*(pack<T> v) const { return value * v; }
+};
+
+template <class R>
+struct split_factor<complex<R>> {
+  pack<R> re, im;
+
+  split_factor() = default;
+  split_factor(complex<R> f) : re(repeated<R>(f.re)), im(repeated<R>(f.im)) {}
+  pack<R> operator*(pack<R> v) const { return subtract_add<R>(re * v, im * exchanged(v)); }
 };
 
 }  // namespace qvx

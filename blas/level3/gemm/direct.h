@@ -14,25 +14,8 @@ enum class summation {
   as_tiles,  // the order of the register tile: alpha is in A already
 };
 
-// An element of B, ready to multiply packs.
-template <class T>
-struct element {
-  pack<T> value;
-
-  element() = default;
-  explicit element(T x) : value(repeated<T>(x)) {}
-  pack<T> operator*(pack<T> v) const { return value * v; }
-};
-template <class R>
-struct element<complex<R>> {
-  pack<R> re, im;
-
-  element() = default;
-  explicit element(const complex<R>& x) : re(repeated<R>(x.re)), im(repeated<R>(x.im)) {}
-  pack<R> operator*(pack<R> v) const { return subtract_add<R>(re * v, im * exchanged(v)); }
-};
-
-// The elements for a few columns, a step after the other: where they are, or made ready before.
+// The elements of B for a few columns, a step after the other: where they are, or made ready
+// before.
 template <class T>
 struct elements_in_place {
   const T* next;
@@ -40,14 +23,14 @@ struct elements_in_place {
 
   explicit elements_in_place(const matrix_view<const T>& b)
       : next(b.data), row(b.row), column(b.column) {}
-  element<T> operator()(int j) const { return element<T>(next[j * column]); }
+  split_factor<T> operator()(int j) const { return split_factor<T>(next[j * column]); }
   void advance() { next += row; }
 };
 template <class T, int Columns>
 struct prepared_elements {
-  const element<T>* next;
+  const split_factor<T>* next;
 
-  const element<T>& operator()(int j) const { return next[j]; }
+  const split_factor<T>& operator()(int j) const { return next[j]; }
   void advance() { next += Columns; }
 };
 
@@ -57,13 +40,15 @@ template <class T, summation Order>
 struct running_sum {
   pack<T> sum{};
 
-  void add(pack<T> a, const element<T>& b) { sum += b * a; }
+  void add(pack<T> a, const split_factor<T>& b) { sum += b * a; }
 };
 template <class R>
 struct running_sum<complex<R>, summation::as_tiles> {
   pack<R> with_re{}, with_im{};
 
-  void add(pack<R> a, const element<complex<R>>& b) { with_re += a * b.re, with_im += a * b.im; }
+  void add(pack<R> a, const split_factor<complex<R>>& b) {
+    with_re += a * b.re, with_im += a * b.im;
+  }
 };
 
 // Conjugated operands and an alpha of -1 change no more than the signs of these sums.

@@ -16,9 +16,9 @@ inline constexpr int deepest_shallow = 10;
 template <class T, summation Order, int Columns>
 void add_tall(std::int64_t m, direct_operands<T> x, T* c, std::ptrdiff_t ldc) {
   constexpr int together = 2 * width<T>;
-  element<T> elements[deepest_shallow * Columns];
+  split_factor<T> elements[deepest_shallow * Columns];
   for (std::int64_t l = 0; l < x.k; l++)
-    for (int j = 0; j < Columns; j++) elements[l * Columns + j] = element<T>(*x.b.at(l, j));
+    for (int j = 0; j < Columns; j++) elements[l * Columns + j] = split_factor<T>(*x.b.at(l, j));
   std::int64_t i = 0;
   for (; i + together <= m; i += together)
     add_block_in_place<T, Order, together, Columns>(

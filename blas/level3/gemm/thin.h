@@ -13,9 +13,9 @@ QVX_INLINE inline void add_steps(std::int64_t packs, const T* a, Row row, Column
                                  const Prepare& prepare, const matrix_view<const T>& b,
                                  Sum (*sums)[Columns]) {
   constexpr int packs_in_line = 4;
-  element<T> elements[Steps][Columns];
+  split_factor<T> elements[Steps][Columns];
   for (int u = 0; u < Steps; u++)
-    for (int j = 0; j < Columns; j++) elements[u][j] = element<T>(*b.at(u, j));
+    for (int j = 0; j < Columns; j++) elements[u][j] = split_factor<T>(*b.at(u, j));
   for (std::int64_t v = 0; v < packs; v++, a += width<T> * row) {
     if constexpr (Steps > 1 && std::is_same_v<Row, unit_stride>)
       if (v % packs_in_line == 0)
