@@ -136,23 +136,30 @@ QVX_INLINE inline void with_alpha(T alpha, bool conjugate, F&& f) {
     f(scaling<T>(alpha, conjugate));
 }
 
-// `rows` rows of A as panels, `stride` elements from one panel to the next, after each vector has
-// gone through `prepare`. Rows that the last panel lacks are zero.
-template <class T, class Prepare>
-void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T* panels,
-                 std::ptrdiff_t stride, const Prepare& prepare) {
+// `rows` rows of A as panels, `stride` elements from one panel to the next. put(place, vector)
+// stores a vector; rows that the last panel lacks are zero in it.
+template <class T, class Put>
+QVX_INLINE inline void fill_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth,
+                                   T* panels, std::ptrdiff_t stride, const Put& put) {
   constexpr int height = width<T>, line = 4;
   with_strides(a, [&](auto row, auto column) {
     // Contiguous columns are read a few at a time from top to bottom, rows from end to end.
     const std::int64_t run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
     for (std::int64_t l = 0; l < depth; l += run)
       for (std::int64_t i = 0; i < rows; i += height) {
-        auto* to = reinterpret_cast<real_of<T>*>(panels + i / height * stride + l * height);
+        T* const to = panels + i / height * stride + l * height;
         each_vector(a.at(i, l), row, column, rows - i, std::min(run, depth - l),
-                    [&](std::int64_t step, pack<T> x)
-                        QVX_INLINE { store(to + step * (16 / sizeof(*to)), prepare(x)); });
+                    [&](std::int64_t step, pack<T> x) QVX_INLINE { put(to + step * height, x); });
       }
   });
+}
+
+// The same after each vector has gone through `prepare`.
+template <class T, class Prepare>
+void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T* panels,
+                 std::ptrdiff_t stride, const Prepare& prepare) {
+  fill_panels(a, rows, depth, panels, stride,
+              [&](T* to, pack<T> x) QVX_INLINE { store(to, prepare(x)); });
 }
 
 QVX_INLINE inline void store_cells(cell* to, __m128d x) {

@@ -20,19 +20,10 @@ constexpr int64_t slice = 128;  // of the depth
 // Each vector of A makes two, which go to neighbouring panels.
 template <class R>
 void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) {
-  constexpr int64_t height = width<R>, line = 4;
-  with_strides(a, [&](auto row, auto column) {
-    // Contiguous columns are read a few at a time from top to bottom, rows from end to end.
-    const int64_t run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
-    for (int64_t first = 0; first < depth; first += run)
-      for (int64_t i = 0; i < rows; i += height) {
-        R* to = panels + (2 * i * depth) + first * height;
-        each_vector(a.at(i, first), row, column, rows - i, std::min(run, depth - first),
-                    [&](int64_t l, pack<R> x) QVX_INLINE {
-                      store(to + l * height, interleave_low<sizeof(R)>(x, x));
-                      store(to + (depth + l) * height, interleave_high<sizeof(R)>(x, x));
-                    });
-      }
+  const int64_t panel = depth * width<R>;
+  fill_panels(a, rows, depth, panels, 2 * panel, [&](R* to, pack<R> x) QVX_INLINE {
+    store(to, interleave_low<sizeof(R)>(x, x));
+    store(to + panel, interleave_high<sizeof(R)>(x, x));
   });
 }
 
