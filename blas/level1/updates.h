@@ -101,14 +101,24 @@ void sctr(i64 count, const T* x, const i64* indices, T* y) {
   for_listed(count, x, indices, y, [](auto, const T* px, T* py) { *py = *px; });
 }
 
-// x = xx * x + xy * y and y = yx * x + yy * y, both from the old values.
+// x = xx * x + xy * y and y = yx * x + yy * y, both from the old values. Single elements of eight
+// bytes share a pack.
 template <class T>
 auto transform_step(real_of<T> xx, real_of<T> xy, real_of<T> yx, real_of<T> yy) {
   return [xx = repeated<T>(xx), xy = repeated<T>(xy), yx = repeated<T>(yx), yy = repeated<T>(yy)](
              auto count, T* px, T* py) {
-    const auto x = load(count, px), y = load(count, py);
-    store(count, px, xx * x + xy * y);
-    store(count, py, yx * x + yy * y);
+    if constexpr (sizeof(T) == 8 && std::is_same_v<decltype(count), single>) {
+      const auto high = reinterpret_cast<double*>(py);
+      const auto both = _mm_loadh_pd(__m128d(load(count, px)), high);
+      const pack<T> sums = interleave_low<8>(xx, yy) * pack<T>(both) +
+                           interleave_low<8>(xy, yx) * pack<T>(exchanged(both));
+      store(count, px, sums);
+      _mm_storeh_pd(high, __m128d(sums));
+    } else {
+      const auto x = load(count, px), y = load(count, py);
+      store(count, px, xx * x + xy * y);
+      store(count, py, yx * x + yy * y);
+    }
   };
 }
 
