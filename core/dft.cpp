@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 
 #include "qvx/dft_core.h"
 
@@ -83,12 +82,3 @@ using namespace qvx;
     return core::commit_node(root, #kind);                              \
   }
 QVX_DFT_KINDS(COMMIT_NODE)
-
-std::int32_t qvx_serv_get_cache_size(std::int32_t) {
-  return core::processor().cache_size;
-}
-
-std::int32_t qvx_serv_get_version_string_c(char* text, std::int32_t size) {
-  std::strncpy(text, "qvx_core stand-in", std::size_t(size));
-  return 0;
-}

@@ -117,6 +117,13 @@ void qvx_serv_free(void* block) {
   release(block);
 }
 
+void* qvx_dft_wvrMalloc(std::int32_t bytes) {
+  return bytes > 0 ? allocate(std::uint64_t(bytes), 64) : nullptr;
+}
+void qvx_dft_wvrFree(void* block) {
+  release(block);
+}
+
 namespace qvx::core {
 
 std::int64_t blocks_in_use() {

@@ -1,4 +1,5 @@
 // Processor information, messages, threads and the way to the kernel library.
+#include <cstring>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -50,6 +51,10 @@ void qvx_serv_cache_info(qvx_cache_record* record) {
   *record = {processor.cache_known, {}, processor.cache_size, {}};
 }
 
+std::int32_t qvx_serv_get_cache_size(std::int32_t) {
+  return qvx::core::processor().cache_size;
+}
+
 std::int32_t qvx_serv_get_microarchitecture() {
   return qvx::core::processor().microarchitecture;
 }
@@ -62,6 +67,11 @@ std::int32_t qvx_serv_check_ptr_and_warn(const void* block, const char* routine,
 
 void qvx_serv_xerbla(const char* routine, const std::int64_t*, std::int32_t length) {
   report(routine, length);
+}
+
+std::int32_t qvx_serv_get_version_string_c(char* text, std::int32_t size) {
+  std::strncpy(text, "qvx_core stand-in", std::size_t(size));
+  return 0;
 }
 
 namespace qvx::core {

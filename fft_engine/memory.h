@@ -3,7 +3,6 @@
 
 #include <limits>
 
-#include "qvx/dft_memory.h"
 #include "qvx/memory.h"
 
 namespace qvx {

@@ -4,7 +4,6 @@
 
 #include "dft/descriptor/descriptor.h"
 #include "dft/descriptor/dims.h"
-#include "qvx/dft_core.h"
 #include "qvx/export.h"
 
 namespace qvx::dft {

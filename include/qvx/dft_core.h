@@ -8,9 +8,6 @@
 
 extern "C" {
 
-QVX_CORE_API std::int32_t qvx_serv_get_cache_size(std::int32_t);
-QVX_CORE_API std::int32_t qvx_serv_get_version_string_c(char* text, std::int32_t size);
-
 // Builds the chain of nodes for the committed dimensions and calls the library's commit of the same
 // kind.
 #define QVX_DFT_KINDS(kind)                                                                 \
