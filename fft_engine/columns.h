@@ -4,6 +4,8 @@
 // one reads, so the last stage ends in natural order.
 #pragma once
 
+#include <algorithm>
+
 #include "fft_engine/column_stage.h"
 #include "fft_engine/factors.h"
 #include "fft_engine/memory.h"
@@ -50,7 +52,7 @@ class fft_columns {
            planar<R>* work) const;
   // Vectors of work memory.
   std::int64_t work_size(std::int64_t vectors = most_vectors) const {
-    return 2 * length_ * vectors + stagger;
+    return std::min(count_ - 1, 2) * length_ * vectors + stagger;
   }
 
  private:

@@ -66,7 +66,7 @@ std::int64_t rows_size(const fft_dft_spec<R>& spec) {
 template <class R>
 void transform_columns(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t row,
                        complex<R>* to, std::int64_t to_row, std::int64_t vectors, bool backward,
-                       R scale, void* work) {
+                       R scale, planar<R>* work) {
   constexpr std::int64_t most = fft_columns<R>::most_vectors, value = sizeof(complex<R>);
   const ends<R> ends(backward, scale);
   char* in = const_cast<char*>(reinterpret_cast<const char*>(from));
@@ -74,65 +74,37 @@ void transform_columns(const fft_dft_spec<R>& spec, const complex<R>* from, std:
   const matrix destination{reinterpret_cast<char*>(to), to_row * value, form::interleaved};
   for (std::int64_t i = 0; i < vectors; i += most)
     spec.columns.run(source.from_vector(i), destination.from_vector(i), std::min(most, vectors - i),
-                     ends, static_cast<planar<R>*>(work));
+                     ends, work);
 }
 
 template <class R>
-void run(const fft_dft_spec<R>& spec, fft_lines<const R> from, fft_lines<R> to, std::int64_t count,
-         bool backward, R scale, void* work) {
+void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_lines<R>& to,
+         std::int64_t count, bool backward, R scale, void* work) {
   const std::int64_t n = spec.served;
-  const bool interleaved = from.im == from.re + 1 && to.im == to.re + 1;
-  const bool alone = from.distance == 0 && to.distance == 0;
-  char* memory = aligned<char>(work);
-  const auto skip = [&](std::int64_t lines) {
-    from.re += lines * from.distance;
-    from.im += lines * from.distance;
-    to.re += lines * to.distance;
-    to.im += lines * to.distance;
-    count -= lines;
-  };
-  if (interleaved && from.stride == 2 && to.stride == 2) {
-    if (n <= longest_codelet && !alone)
+  const auto* source = reinterpret_cast<const complex<R>*>(from.re);
+  auto* destination = reinterpret_cast<complex<R>*>(to.re);
+  if (from.stride == 2 && to.stride == 2) {
+    if (n <= longest_codelet)
       return codelets<R>::lines[std::size_t(n)](from.re, 2, from.distance, to.re, 2, to.distance,
                                                 count, !backward, scale);
-    for (; count > 0; skip(1))
-      fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.re),
-                  reinterpret_cast<complex<R>*>(to.re), backward, scale, memory);
+    for (std::int64_t t = 0; t < count; t++)
+      fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.re + t * from.distance),
+                  reinterpret_cast<complex<R>*>(to.re + t * to.distance), backward, scale, work);
     return;
   }
-  if (interleaved && from.distance == 2 && to.distance == 2 && from.stride % 2 == 0 &&
-      to.stride % 2 == 0 && spec.columns) {
-    const std::int64_t vectors = count / width<R>;
-    transform_columns(spec, reinterpret_cast<const complex<R>*>(from.re), from.stride / 2,
-                      reinterpret_cast<complex<R>*>(to.re), to.stride / 2, vectors, backward, scale,
-                      memory);
-    skip(vectors * width<R>);
-  }
-  // Side by side even if there is only one vector's worth or less: a result must not depend on how
-  // many lines a call brings. Only a line that has no neighbours goes its own, faster way.
-  const bool side_by_side = spec.columns && !alone;
-  while (count > 0) {
-    const std::int64_t lines = side_by_side ? std::min(count, spec.block_lines()) : 1;
-    const std::int64_t row = side_by_side ? (lines + width<R> - 1) / width<R> * width<R> : 1;
-    auto* block = reinterpret_cast<complex<R>*>(memory);
-    char* rest = reinterpret_cast<char*>(block + padded(row * n));
-    for (std::int64_t i = 0; i < n; i++)
-      for (std::int64_t t = 0; t < row; t++) {
-        const std::int64_t at = i * from.stride + std::min(t, lines - 1) * from.distance;
-        block[i * row + t] = {from.re[at], from.im[at]};
-      }
-    if (side_by_side)
-      transform_columns(spec, block, row, block, row, row / width<R>, backward, scale, rest);
-    else
-      fft_dft_row(spec, block, block, backward, scale, rest);
-    for (std::int64_t i = 0; i < n; i++)
-      for (std::int64_t t = 0; t < lines; t++) {
-        const std::int64_t at = i * to.stride + t * to.distance;
-        to.re[at] = block[i * row + t].re;
-        to.im[at] = block[i * row + t].im;
-      }
-    skip(lines);
-  }
+  // A last vector that isn't full goes through a block, where its last column is repeated.
+  constexpr std::int64_t lanes = width<R>;
+  auto* const rest = aligned<planar<R>>(work);
+  auto* const block = reinterpret_cast<complex<R>*>(rest + spec.columns.work_size());
+  const std::int64_t row = from.stride / 2, to_row = to.stride / 2, full = count / lanes * lanes;
+  transform_columns(spec, source, row, destination, to_row, full / lanes, backward, scale, rest);
+  if (full == count) return;
+  for (std::int64_t i = 0; i < n; i++)
+    for (std::int64_t t = 0; t < lanes; t++)
+      block[i * lanes + t] = source[i * row + std::min(full + t, count - 1)];
+  transform_columns(spec, block, lanes, block, lanes, 1, backward, scale, rest);
+  for (std::int64_t i = 0; i < n; i++)
+    std::copy_n(block + i * lanes, count - full, destination + i * to_row + full);
 }
 
 }  // namespace
@@ -163,10 +135,17 @@ void fft_dft_spec_free(fft_dft_spec<R>* spec) {
 
 template <class R>
 std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec) {
-  const std::int64_t columns =
-      spec.columns ? spec.columns.work_size() * std::int64_t(sizeof(planar<R>)) : 0;
-  const std::int64_t block = padded(spec.block_lines() * spec.served);
-  return 64 + std::int64_t(sizeof(complex<R>)) * block + std::max(rows_size(spec), columns);
+  const std::int64_t line = fft_dft_spec_line_size(spec);
+  if (!spec.columns) return line;
+  const std::int64_t block = spec.kind == fft_kind::real ? most_columns<R> : width<R>;
+  const std::int64_t columns = spec.columns.work_size() * std::int64_t(sizeof(planar<R>)) +
+                               padded(block * spec.served) * std::int64_t(sizeof(complex<R>));
+  return std::max(line, columns + 64);
+}
+
+template <class R>
+bool fft_dft_takes_columns(const fft_dft_spec<R>& spec) {
+  return bool(spec.columns);
 }
 
 template <class R>
@@ -213,6 +192,7 @@ void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t
   template void fft_dft_spec_free(fft_dft_spec<R>*);                                  \
   template std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>&);             \
   template std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>&);               \
+  template bool fft_dft_takes_columns(const fft_dft_spec<R>&);                        \
   template void fft_dft_fwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, \
                             std::int64_t, R, void*);                                  \
   template void fft_dft_bwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, \

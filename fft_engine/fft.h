@@ -69,9 +69,12 @@ fft_lines<R> fft_values(R* re, R* im, std::int64_t stride = 1, std::int64_t dist
   return {re, im, stride, distance};
 }
 
-// `count` complex transforms. Source and destination are either the same lines or don't overlap.
-// Fastest for lines of unit stride and for neighbouring columns (distance of one value): don't copy
-// such columns to lines of your own first.
+// Whether the length is one whose neighbouring columns can be transformed as they lie.
+template <class R>
+bool fft_dft_takes_columns(const fft_dft_spec<R>& spec);
+
+// `count` complex transforms of interleaved values, in rows (of neighbouring values) or in
+// neighbouring columns. Source and destination are the same or don't overlap.
 template <class R>
 void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
                  fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
@@ -96,9 +99,10 @@ struct fft_reals {
   operator fft_reals<const R>() const { return {first, stride, distance}; }
 };
 
-// `count` real transforms (kind `real`) with the first N/2 + 1 values of their spectra. Source and
-// destination don't overlap, or the real lines are of unit stride and each lies under its spectrum.
-// Backward doesn't read the imaginary parts of value 0 and, for even N, of value N/2.
+// `count` real transforms (kind `real`) with the first N/2 + 1 values of their spectra: rows of
+// even length, or neighbouring columns. Source and destination don't overlap, or each row lies
+// under its spectrum. Backward doesn't read the imaginary parts of value 0 and, for even N, of
+// value N/2.
 template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, std::int64_t count,

@@ -2,6 +2,7 @@
 // whose imaginary parts are zero.
 #include <algorithm>
 
+#include "dft/kernels/codelets.h"
 #include "fft_engine/spec.h"
 
 namespace qvx {
@@ -62,121 +63,139 @@ void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, const
   }
 }
 
-// The same for the transforms in a block: their values are `row` apart, the transforms side by
-// side.
-template <class R, bool Backward>
-void recombine_block(complex<R>* z, std::int64_t row, std::int64_t h, const complex<R>* w) {
-  if (row == 1) return recombine_row<R, Backward>(z, z, h, w);
-  for (std::int64_t k = 1; k <= h / 2; k++) {
-    const planar<R> turn = broadcast(conj<Backward>(w[k]));
-    for (std::int64_t t = 0; t < row; t += width<R>) {
-      complex<R>*const low = z + k * row + t, *const high = z + (h - k) * row + t;
-      planar<R> a = load_interleaved<R>(low), b = load_interleaved<R>(high);
-      recombine(a, b, turn);
-      store_interleaved(high, b);
-      store_interleaved(low, a);
-    }
-  }
-}
-
-// Lines that aren't rows of neighbouring values, and those of odd length, pass through a block in
-// the work memory, several side by side. For even lengths n it holds pairs of reals, and of the
-// spectrum the real value n / 2 as imaginary part of value 0.
+// Neighbouring columns pass through a block in the work memory, up to `most_columns` at a time.
 template <class R>
-class line_block {
+class column_block {
  public:
-  // With neighbours a line takes the same way whether or not they are in the same block.
-  line_block(const fft_dft_spec<R>& spec, std::int64_t count, bool neighbours, void* work)
+  column_block(const fft_dft_spec<R>& spec, std::int64_t count, void* work)
       : spec_(spec),
         odd_(spec.length % 2),
         count_(count),
-        row_(neighbours && bool(spec.columns) ? (count + width - 1) / width * width : 1),
+        row_((count + lanes - 1) / lanes * lanes),
         z_(static_cast<complex<R>*>(work)),
         rest_(z_ + row_ * spec.served) {}
 
-  void take(const fft_reals<const R>& x) {
-    for (std::int64_t i = 0; i < spec_.served; i++) {
-      const R* const re = x.first + (odd_ ? i : 2 * i) * x.stride;
-      complex<R>* const z = z_ + i * row_;
-      std::int64_t t = 0;
-      if (x.distance == 1 && !odd_)
-        for (; t + width <= count_; t += width)
-          store_interleaved(z + t, planar<R>{load(re + t), load(re + x.stride + t)});
-      for (; t < row_; t++) {
-        const R* const value = re + line(t) * x.distance;
-        z[t] = {value[0], odd_ ? 0 : value[x.stride]};
+  void forward(const fft_reals<const R>& x, const fft_lines<R>& spectrum, R scale) {
+    const fft_lines<const R> values = as_complex(x);
+    each(spec_.served, [&](auto i, auto t) {
+      const planar<R> z = get<1>(values, i, t);
+      store(i, t, {z.re, odd_ ? pack<R>{} : z.im});
+    });
+    transform(true, odd_ ? scale : scale / 2);
+    const std::int64_t h = spec_.length / 2;
+    if (odd_) {
+      each(h + 1, [&](auto k, auto t) {
+        const planar<R> z = load(k, t);
+        put<2>(spectrum, k, t, {z.re, k ? z.im : pack<R>{}});
+      });
+      return;
+    }
+    each(1, [&](auto, auto t) {
+      const planar<R> z = load(0, t);
+      put<2>(spectrum, 0, t, {(z.re + z.im) * 2, pack<R>{}});
+      put<2>(spectrum, h, t, {(z.re - z.im) * 2, pack<R>{}});
+    });
+    for (std::int64_t k = 1; k <= h / 2; k++) {
+      const planar<R> w = broadcast(spec_.real_twiddles[k]);
+      for (std::int64_t t = 0; t < row_; t += lanes) {
+        planar<R> a = load(k, t), b = load(h - k, t);
+        recombine(a, b, w);
+        put<2>(spectrum, h - k, t, b);
+        put<2>(spectrum, k, t, a);
       }
     }
   }
 
-  void give(const fft_reals<R>& x) const {
-    for (std::int64_t i = 0; i < spec_.served; i++) {
-      R* const re = x.first + (odd_ ? i : 2 * i) * x.stride;
-      const complex<R>* const z = z_ + i * row_;
-      std::int64_t t = 0;
-      if (x.distance == 1 && !odd_)
-        for (; t + width <= count_; t += width) {
-          const planar<R> values = load_interleaved<R>(z + t);
-          store(re + t, values.re);
-          store(re + x.stride + t, values.im);
+  void backward(const fft_lines<const R>& spectrum, const fft_reals<R>& x, R scale) {
+    const std::int64_t h = spec_.length / 2;
+    each(1, [&](auto, auto t) {
+      const pack<R> first = get<2>(spectrum, 0, t).re;
+      const pack<R> middle = odd_ ? pack<R>{} : get<2>(spectrum, h, t).re;
+      store(0, t, {first + middle, odd_ ? middle : pack<R>(first - middle)});
+    });
+    for (std::int64_t k = 1; k <= (odd_ ? h : h / 2); k++) {
+      const planar<R> w = odd_ ? planar<R>{} : broadcast(conj(spec_.real_twiddles[k]));
+      for (std::int64_t t = 0; t < row_; t += lanes) {
+        planar<R> a = get<2>(spectrum, k, t), b = {a.re, -a.im};
+        if (!odd_) {
+          b = get<2>(spectrum, h - k, t);
+          recombine(a, b, w);
         }
-      for (; t < count_; t++) {
-        re[t * x.distance] = z[t].re;
-        if (!odd_) re[x.stride + t * x.distance] = z[t].im;
+        store(spec_.served - k, t, b);
+        store(k, t, a);
       }
     }
-  }
-
-  void take_spectrum(const fft_lines<const R>& x) {
-    const std::int64_t n = spec_.length;
-    for (std::int64_t t = 0; t < row_; t++) {
-      const R* const first = x.re + line(t) * x.distance;
-      const R middle = odd_ ? 0 : first[n / 2 * x.stride];
-      z_[t] = {first[0] + middle, odd_ ? 0 : first[0] - middle};
-    }
-    for (std::int64_t k = 1; k <= (n - 1) / 2; k++)
-      for (std::int64_t t = 0; t < row_; t++) {
-        const std::int64_t at = k * x.stride + line(t) * x.distance;
-        const complex<R> value = {x.re[at], x.im[at]};
-        z_[k * row_ + t] = value;
-        if (odd_) z_[(n - k) * row_ + t] = conj(value);
-      }
-  }
-
-  void give_spectrum(const fft_lines<R>& x) const {
-    const std::int64_t n = spec_.length;
-    for (std::int64_t t = 0; t < count_; t++) {
-      const std::int64_t first = t * x.distance, middle = first + n / 2 * x.stride;
-      if (!odd_) x.re[middle] = z_[t].im, x.im[middle] = 0;
-      x.re[first] = z_[t].re;
-      x.im[first] = 0;
-    }
-    for (std::int64_t k = 1; k <= (n - 1) / 2; k++)
-      for (std::int64_t t = 0; t < count_; t++) {
-        const std::int64_t at = k * x.stride + t * x.distance;
-        x.re[at] = z_[k * row_ + t].re;
-        x.im[at] = z_[k * row_ + t].im;
-      }
-  }
-
-  void forward(R scale) {
-    fft_dft_fwd(spec_, lines(), lines(), row_, odd_ ? scale : scale / 2, rest_);
-    if (odd_) return;
-    recombine_block<R, false>(z_, row_, spec_.served, spec_.real_twiddles.get());
-    for (std::int64_t t = 0; t < row_; t++) z_[t] = real_ends(R(2) * z_[t]);
-  }
-
-  void backward(R scale) {
-    if (!odd_) recombine_block<R, true>(z_, row_, spec_.served, spec_.real_twiddles.get());
-    fft_dft_bwd(spec_, lines(), lines(), row_, scale, rest_);
+    transform(false, scale);
+    const fft_lines<R> values = as_complex(x);
+    each(spec_.served, [&](auto i, auto t) { put<1>(values, i, t, load(i, t)); });
   }
 
  private:
-  static constexpr int width = qvx::width<R>;
+  static constexpr int lanes = width<R>;
 
-  // The last line is repeated to fill a vector.
-  std::int64_t line(std::int64_t t) const { return std::min(t, count_ - 1); }
-  fft_lines<R> lines() const { return fft_values(z_, row_, 1); }
+  // Calls body(k, t) for the first values of all columns, a vector of them at a time.
+  template <class Body>
+  void each(std::int64_t values, const Body& body) const {
+    for (std::int64_t k = 0; k < values; k++)
+      for (std::int64_t t = 0; t < row_; t += lanes) body(k, t);
+  }
+
+  // Reals of even length in pairs. Those of odd length are real parts: the imaginary ones share
+  // their places, where put() stores the real part last.
+  template <class Part>
+  fft_lines<Part> as_complex(const fft_reals<Part>& x) const {
+    if (odd_) return {x.first, x.first, x.stride, 1};
+    return {x.first, x.first + x.stride, 2 * x.stride, 1};
+  }
+
+  void transform(bool forward, R scale) {
+    const std::int64_t n = spec_.served;
+    const fft_lines<R> z = fft_values(z_, row_, 1);
+    if (n <= longest_codelet)
+      codelets<R>::lines[std::size_t(n)](z.re, z.stride, 2, z.re, z.stride, 2, row_, forward,
+                                         scale);
+    else
+      (forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec_, z, z, row_, scale, rest_);
+  }
+
+  // Value k of a vector of columns in the block.
+  planar<R> load(std::int64_t k, std::int64_t t) const {
+    return load_interleaved<R>(z_ + k * row_ + t);
+  }
+  void store(std::int64_t k, std::int64_t t, planar<R> z) {
+    store_interleaved(z_ + k * row_ + t, z);
+  }
+
+  // The same in the caller's memory. The last column is repeated to fill a vector.
+  template <int Distance>
+  planar<R> get(const fft_lines<const R>& x, std::int64_t k, std::int64_t t) const {
+    const R *const re = x.re + k * x.stride, *const im = x.im + k * x.stride;
+    if (t + lanes <= count_) {
+      if constexpr (Distance == 1) return {qvx::load(re + t), qvx::load(im + t)};
+      return load_interleaved<R>(re + 2 * t);
+    }
+    planar<R> z;
+    for (int i = 0; i < lanes; i++) {
+      const std::int64_t at = std::min(t + i, count_ - 1) * Distance;
+      z.re[i] = re[at];
+      z.im[i] = im[at];
+    }
+    return z;
+  }
+  template <int Distance>
+  void put(const fft_lines<R>& x, std::int64_t k, std::int64_t t, planar<R> z) const {
+    R *const re = x.re + k * x.stride, *const im = x.im + k * x.stride;
+    if (t + lanes <= count_) {
+      if constexpr (Distance == 2) return store_interleaved(re + 2 * t, z);
+      qvx::store(im + t, z.im);
+      qvx::store(re + t, z.re);
+      return;
+    }
+    for (int i = 0; t + i < count_; i++) {
+      im[(t + i) * Distance] = z.im[i];
+      re[(t + i) * Distance] = z.re[i];
+    }
+  }
 
   const fft_dft_spec<R>& spec_;
   const bool odd_;
@@ -211,15 +230,10 @@ void in_turn(From from, To to, std::int64_t count, std::int64_t most, const Body
   }
 }
 
-// Rows of neighbouring values, as many at a time as stay in the cache for their second half. The
-// engine doesn't know rows of pairs that are an odd number of reals apart.
-template <class R, class Reals, class Lines>
-std::int64_t rows_at_once(const fft_dft_spec<R>& spec, const Reals& reals, const Lines& spectrum) {
-  const bool rows = spec.length % 2 == 0 && reals.stride == 1 && spectrum.stride == 2 &&
-                    spectrum.im == spectrum.re + 1;
-  if (!rows) return 0;
-  return (reals.distance | spectrum.distance) % 2 ? 1
-                                                  : std::max<std::int64_t>(1, 4096 / spec.length);
+// Rows, as many at a time as stay in the cache for their second half. 0: these are columns.
+template <class R, class Reals>
+std::int64_t rows_at_once(const fft_dft_spec<R>& spec, const Reals& lines) {
+  return lines.stride == 1 ? std::max<std::int64_t>(1, 4096 / spec.length) : 0;
 }
 
 }  // namespace
@@ -231,7 +245,7 @@ void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_ide
   using reals = fft_reals<const R>;
   using values = fft_lines<R>;
   const std::int64_t h = spec.length / 2;
-  if (const std::int64_t rows = rows_at_once(spec, source, spectrum)) {
+  if (const std::int64_t rows = rows_at_once(spec, source)) {
     in_turn(source, spectrum, count, rows, [&](const reals& x, const values& y, std::int64_t now) {
       fft_dft_fwd(spec, pairs(x), y, now, scale / 2, work);
       for (std::int64_t t = 0; t < now; t++) {
@@ -244,13 +258,10 @@ void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_ide
     });
     return;
   }
-  const bool neighbours = source.distance != 0 || spectrum.distance != 0;
-  in_turn(source, spectrum, count, spec.block_lines(),
+  in_turn(source, spectrum, count, most_columns<R>,
           [&](const reals& x, const values& y, std::int64_t now) {
-            line_block<R> block(spec, now, neighbours, work);
-            block.take(x);
-            block.forward(scale);
-            block.give_spectrum(y);
+            column_block<R> block(spec, now, work);
+            block.forward(x, y, scale);
           });
 }
 
@@ -262,7 +273,7 @@ void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
   using reals = fft_reals<R>;
   using values = fft_lines<const R>;
   const std::int64_t h = spec.length / 2;
-  if (const std::int64_t rows = rows_at_once(spec, destination, spectrum)) {
+  if (const std::int64_t rows = rows_at_once(spec, destination)) {
     in_turn(spectrum, destination, count, rows,
             [&](const values& x, const reals& y, std::int64_t now) {
               for (std::int64_t t = 0; t < now; t++) {
@@ -275,13 +286,10 @@ void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
             });
     return;
   }
-  const bool neighbours = spectrum.distance != 0 || destination.distance != 0;
-  in_turn(spectrum, destination, count, spec.block_lines(),
+  in_turn(spectrum, destination, count, most_columns<R>,
           [&](const values& x, const reals& y, std::int64_t now) {
-            line_block<R> block(spec, now, neighbours, work);
-            block.take_spectrum(x);
-            block.backward(scale);
-            block.give(y);
+            column_block<R> block(spec, now, work);
+            block.backward(x, y, scale);
           });
 }
 

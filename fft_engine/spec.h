@@ -6,6 +6,10 @@
 
 namespace qvx {
 
+// Neighbouring columns that are transformed together.
+template <class R>
+inline constexpr std::int64_t most_columns = fft_columns<R>::most_vectors* width<R>;
+
 template <class R>
 struct fft_dft_spec {
   fft_kind kind;
@@ -18,9 +22,6 @@ struct fft_dft_spec {
   fft_chirp<R> chirp;
   digit_order digits;                   // of spectra that aren't in natural order
   fft_table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
-
-  // Lines that don't lie as the stages want them pass through a block of so many.
-  std::int64_t block_lines() const { return columns ? fft_columns<R>::most_vectors * width<R> : 1; }
 };
 
 }  // namespace qvx

@@ -104,6 +104,12 @@ TYPED_TEST(complex_transforms, layouts) {
        .count = 5,
        .in_distance = 1,
        .out_distance = 9},
+      {.lengths = {97},
+       .in = {0, 5},
+       .out = {0, 5},
+       .count = 5,
+       .in_distance = 1,
+       .out_distance = 1},
       {.lengths = {1}, .count = 3, .in_distance = 1, .out_distance = 1},
       {.lengths = {12}, .in = {33, -3}, .out = {22, -2}},
       // Planes, dense and with gaps; the larger stride first; dimensions of one point.

@@ -176,7 +176,7 @@ TYPED_TEST(Fft, SpectraInTheOrderOfReversedDigits) {
   }
 }
 
-// Lines at strides, neighbouring columns, split values: each the same as one line after the other.
+// Neighbouring columns and rows: each the same as one line after the other.
 TYPED_TEST(Fft, ManyLines) {
   using R = TypeParam;
   for (i64 n : {1, 2, 5, 16, 30, 97, 128, 360})
@@ -201,16 +201,18 @@ TYPED_TEST(Fft, ManyLines) {
         return to;
       };
 
-      guarded<complex<R>> y(columns(x));
-      fft_dft_bwd(*spec, fft_values<R>(y.data(), count, 1), fft_values(y.data(), count, 1), count,
-                  R(0.25), spec.work());
-      check("columns", [&](i64 t, i64 k) { return y[k * count + t]; });
+      if (fft_dft_takes_columns(*spec)) {
+        guarded<complex<R>> y(columns(x));
+        fft_dft_bwd(*spec, fft_values<R>(y.data(), count, 1), fft_values(y.data(), count, 1), count,
+                    R(0.25), spec.work());
+        check("columns", [&](i64 t, i64 k) { return y[k * count + t]; });
+      }
 
-      guarded<R> re(std::vector(n * count * 3, R(0))), im(std::vector(n * count * 3, R(0)), 1);
-      fft_dft_bwd(*spec, fft_values<R>(x.data(), 1, n), fft_values(re.data(), im.data(), 3, 3 * n),
-                  count, R(0.25), spec.work());
-      check("split",
-            [&](i64 t, i64 k) { return complex<R>(re[3 * (t * n + k)], im[3 * (t * n + k)]); });
+      const i64 apart = n + 3;
+      guarded<complex<R>> z(std::vector(apart * count, complex<R>(0)));
+      fft_dft_bwd(*spec, fft_values<R>(x.data(), 1, n), fft_values(z.data(), 1, apart), count,
+                  R(0.25), spec.work());
+      check("rows", [&](i64 t, i64 k) { return z[t * apart + k]; });
     }
 }
 

@@ -77,7 +77,8 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
     (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(complex_spec<R>(node), x, y, lines, scale, work);
     return std::int32_t(success);
   };
-  if (are_columns(from) && are_columns(to)) return engine(from, to, count);
+  if (are_columns(from) && are_columns(to) && fft_dft_takes_columns(complex_spec<R>(node)))
+    return engine(from, to, count);
   return through_rows(from, n, to, n, count,
                       [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
                         return engine(pairs(x), pairs(y), lines);
@@ -126,7 +127,7 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
       routine && spectrum != fft_layout::pack)
     routine(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
             scale);
-  else if (spectrum != fft_layout::ccs || from.distance == 0)
+  else if (spectrum != fft_layout::ccs || from.distance == 0 || node->length % 2)
     for (std::int64_t t = 0; t < count; t++)
       (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from.first + t * from.distance,
                                                       to.first + t * to.distance, spectrum, scale,

@@ -5,10 +5,12 @@
 
 namespace qvx::dft {
 
-// Neighbouring reals and spectra: lines that the engine takes side by side.
+// Neighbouring reals and spectra that the engine takes as they lie.
 template <class R>
-bool are_columns(const fft_reals<R>& reals, const fft_lines<R>& spectra) {
-  return reals.distance == 1 && are_columns(spectra);
+bool are_columns(const dft_descriptor* node, const fft_reals<R>& reals,
+                 const fft_lines<R>& spectra) {
+  return reals.distance == 1 && reals.stride != 1 && are_columns(spectra) &&
+         fft_dft_takes_columns(real_spec<R>(node));
 }
 
 // Forward with the node's routine.
@@ -18,7 +20,7 @@ std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const f
   const std::int64_t n = node->length, half = n / 2 + 1;
   if (routine != &real_line<R, true>)
     return line_by_line(routine, node, from, n, to, half, count, work);
-  if (are_columns(from, to)) {
+  if (are_columns(node, from, to)) {
     fft_dft_fwd_half<R>(real_spec<R>(node), from, to, count, node->*fields<R>::scale[true], work);
     return success;
   }
@@ -32,7 +34,7 @@ template <class R>
 std::int32_t from_spectra(const dft_descriptor* node, const fft_lines<R>& from,
                           const fft_reals<R>& to, std::int64_t count, void* work) {
   const std::int64_t n = node->length, half = n / 2 + 1;
-  if (are_columns(to, from)) {
+  if (are_columns(node, to, from)) {
     fft_dft_bwd_half<R>(real_spec<R>(node), from, to, count, node->*fields<R>::scale[false], work);
     return success;
   }
