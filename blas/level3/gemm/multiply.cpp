@@ -10,9 +10,9 @@ namespace {
 
 // Where products without packing end to be faster, by measurement.
 template <class T>
-constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 96
-                                          : std::is_same_v<T, cdouble> ? 24
-                                                                       : 48;
+constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 72
+                                          : std::is_same_v<T, cdouble> ? 15
+                                                                       : 28;
 constexpr std::int64_t most_thin = 8;  // columns
 template <class T>
 constexpr std::int64_t most_flat = is_complex<T> ? 8 : 4;  // rows

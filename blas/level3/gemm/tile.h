@@ -45,27 +45,34 @@ struct tile {
   static constexpr int columns = is_complex<T> ? 2 : 4;  // columns in a strip
 };
 
-// sum += x * y, keeping y or giving it up. Compilers spend one more register or instruction on
-// this, and the loop is at the limit of both.
-#define ADD_PRODUCT(mul, add) mul " %[x], %[p]\n" add " %[p], %[sum]"
+// The inner loop's instructions. A compiler would load a vector once and copy it more often, at a
+// fifth of the speed less.
 template <class V>
-QVX_INLINE inline void add_product(V& sum, V x, V y) {
-  V product;
-  if constexpr (sizeof(V{}[0]) == sizeof(float))
-    asm volatile("movaps %[y], %[p]\n" ADD_PRODUCT("mulps", "addps")
-                 : [sum] "+x"(sum), [p] "=&x"(product)
-                 : [x] "x"(x), [y] "x"(y));
-  else
-    asm volatile("movaps %[y], %[p]\n" ADD_PRODUCT("mulpd", "addpd")
-                 : [sum] "+x"(sum), [p] "=&x"(product)
-                 : [x] "x"(x), [y] "x"(y));
+QVX_INLINE inline V load_again(const V& x) {
+  V result;
+  asm volatile("movaps %1, %0" : "=x"(result) : "m"(x));
+  return result;
 }
 template <class V>
-QVX_INLINE inline void add_last_product(V& sum, const V& x, V y) {
-  if constexpr (sizeof(V{}[0]) == sizeof(float))
-    asm volatile(ADD_PRODUCT("mulps", "addps") : [sum] "+x"(sum), [p] "+x"(y) : [x] "m"(x));
-  else
-    asm volatile(ADD_PRODUCT("mulpd", "addpd") : [sum] "+x"(sum), [p] "+x"(y) : [x] "m"(x));
+QVX_INLINE inline V copy(V x) {
+  V result;
+  asm volatile("movaps %1, %0" : "=x"(result) : "x"(x));
+  return result;
+}
+
+// sum += x * y in the register of x, with y in another one ("x") or in memory ("m").
+#define ADD_PRODUCT(place)                                                       \
+  if constexpr (sizeof(V{}[0]) == sizeof(float))                                 \
+    asm volatile("mulps %2, %1\n addps %1, %0" : "+x"(sum), "+x"(x) : place(y)); \
+  else                                                                           \
+    asm volatile("mulpd %2, %1\n addpd %1, %0" : "+x"(sum), "+x"(x) : place(y))
+template <class V>
+QVX_INLINE inline void add_product(V& sum, V x, V y) {
+  ADD_PRODUCT("x");
+}
+template <class V>
+QVX_INLINE inline void add_product_with_memory(V& sum, V x, const V& y) {
+  ADD_PRODUCT("m");
 }
 #undef ADD_PRODUCT
 
@@ -90,20 +97,21 @@ struct packed_columns {
   QVX_INLINE void advance(std::int64_t steps) { strip += steps * tile<T>::numbers; }
 };
 
-// One step of the depth.
+// One step of the depth. A loaded vector serves two numbers, the last one is used from memory: so
+// loads and other instructions are in balance.
 template <class B, class V, int Vectors, int Numbers>
 QVX_INLINE inline void accumulate_step(const V* const (&a)[Vectors], const B& b, int l,
                                        V (&sums)[Numbers][Vectors]) {
   constexpr int last = Vectors - 1;
   V x[Vectors];
-  unroll<last>([&](auto v) QVX_INLINE {
-    x[v] = a[v][l];
-    asm("" : "+x"(x[v]));
-  });
   unroll<Numbers>([&](auto q) QVX_INLINE {
-    V y = b(q, l);
-    unroll<last>([&](auto v) QVX_INLINE { add_product(sums[q][v], x[v], y); });
-    add_last_product(sums[q][last], a[last][l], y);
+    constexpr bool first_use = q % 2 == 0;
+    const V y = b(q, l);
+    unroll<last>([&](auto v) QVX_INLINE {
+      if constexpr (first_use) x[v] = load_again(a[v][l]);
+      add_product(sums[q][v], first_use ? copy(x[v]) : x[v], y);
+    });
+    add_product_with_memory(sums[q][last], y, a[last][l]);
   });
 }
 
