@@ -42,13 +42,7 @@ struct strided {
   template <int Count>
   auto load(index i) const {
     if (!std::is_const_v<T> && stride == 0) return pack<T>{};
-    const auto one = [&](index k) { return qvx::load<1>(start + k * stride); };
-    if constexpr (Count == 1)
-      return one(i);
-    else if constexpr (Count == 2)
-      return interleave_low<sizeof(T)>(one(i), one(i + 1));
-    else
-      return interleave_low<8>(load<2>(i), load<2>(i + 2));
+    return gather<Count>([&](int k) { return start + (i + k) * stride; });
   }
   template <int Count>
   void store(index i, pack<T> values) const {

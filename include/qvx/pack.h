@@ -94,6 +94,20 @@ inline P interleave_high(P a, P b) {
     return (P)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
 }
 
+// The elements *at(0), *at(1), ... of a pack, wherever they lie: the first `Count`, then zeros.
+template <int Count, class At>
+QVX_INLINE inline auto gather(At at) {
+  using T = std::remove_cvref_t<decltype(*at(0))>;
+  if constexpr (Count == 1)
+    return load<1>(at(0));
+  else if constexpr (sizeof(T) == 8)
+    return pack<T>(_mm_loadh_pi(__m128(load<1>(at(0))), reinterpret_cast<const __m64*>(at(1))));
+  else if constexpr (Count == 2)
+    return interleave_low<4>(load<1>(at(0)), load<1>(at(1)));
+  else
+    return interleave_low<8>(gather<2>(at), gather<Count - 2>([&](int k) { return at(k + 2); }));
+}
+
 // As many packs as one has elements, as the rows of a square that become its columns.
 template <class T>
 QVX_INLINE inline void transpose(pack<T> (&x)[width<T>]) {

@@ -31,9 +31,10 @@ struct panel {
 
   template <int Count>
   pack<T> load(std::int64_t row, std::int64_t column) const {
-    const std::int64_t columns[] = {0, ld, 2 * ld, 3 * ld};
-    return RowsContiguous ? qvx::load<Count>(at(row, column))
-                          : gather<Count>(at(row, column), columns);
+    if constexpr (RowsContiguous)
+      return qvx::load<Count>(at(row, column));
+    else
+      return qvx::gather<Count>([&](int k) { return at(row, column + k); });
   }
 
   template <int Count>

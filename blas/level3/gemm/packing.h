@@ -10,37 +10,13 @@ namespace qvx::gemm {
 
 using unit_stride = std::integral_constant<std::ptrdiff_t, 1>;
 
-// A vector of elements `stride` apart.
-template <class Stride>
-QVX_INLINE inline __m128 gather(const float* x, Stride stride) {
-  if constexpr (std::is_same_v<Stride, unit_stride>)
-    return _mm_loadu_ps(x);
-  else
-    return _mm_setr_ps(x[0], x[stride], x[2 * stride], x[3 * stride]);
-}
-template <class Stride>
-QVX_INLINE inline __m128d gather(const double* x, Stride stride) {
-  return _mm_loadh_pd(_mm_load_sd(x), x + stride);
-}
-QVX_INLINE inline __m128d gather(const double* x, unit_stride) {
-  return _mm_loadu_pd(x);
-}
-template <class Stride>
-QVX_INLINE inline __m128 gather(const cfloat* x, Stride stride) {
-  return _mm_castpd_ps(gather(reinterpret_cast<const double*>(x), stride));
-}
-template <class Stride>
-QVX_INLINE inline __m128d gather(const cdouble* x, Stride) {
-  return _mm_loadu_pd(&x->re);
-}
-
-// The first `Count` of them, then zeros.
+// The first `Count` elements of a vector, `stride` apart, then zeros.
 template <int Count, class T, class Stride>
-QVX_INLINE inline pack<T> gather_first(const T* x, Stride stride) {
-  if constexpr (Count == 1 || std::is_same_v<Stride, unit_stride>)
+QVX_INLINE inline pack<T> gather(const T* x, Stride stride) {
+  if constexpr (std::is_same_v<Stride, unit_stride>)
     return load<Count>(x);
   else
-    return pack<T>{x[0], x[stride], Count > 2 ? x[2 * stride] : 0, 0};
+    return qvx::gather<Count>([=](int k) { return x + k * stride; });
 }
 
 // The vectors of the next steps. Rows whose elements are neighbours are read together and
@@ -56,7 +32,7 @@ QVX_INLINE inline void load_steps(const T* x, Row row, Column column, pack<T> (&
       unroll<size>([&](auto i) QVX_INLINE { steps[block * size + i] = square[i]; });
     });
   } else {
-    unroll<Steps>([&](auto u) QVX_INLINE { steps[u] = gather(x + u * column, row); });
+    unroll<Steps>([&](auto u) QVX_INLINE { steps[u] = gather<size>(x + u * column, row); });
   }
 }
 
@@ -70,7 +46,7 @@ QVX_INLINE inline void each_vector(const T* x, Row row, Column column, std::int6
   if (rows < height) {
     unroll<height - 1>([&](auto i) QVX_INLINE {
       if (rows == i + 1)
-        for (; l < steps; l++, x += column) use(l, gather_first<i + 1>(x, row));
+        for (; l < steps; l++, x += column) use(l, gather<i + 1>(x, row));
     });
     return;
   }
@@ -79,7 +55,7 @@ QVX_INLINE inline void each_vector(const T* x, Row row, Column column, std::int6
     load_steps(x, row, column, next);
     unroll<together>([&](auto u) QVX_INLINE { use(l + u, next[u]); });
   }
-  for (; l < steps; l++, x += column) use(l, gather(x, row));
+  for (; l < steps; l++, x += column) use(l, gather<height>(x, row));
 }
 
 // Calls f(row stride, column stride), one of them as a constant where it is 1.

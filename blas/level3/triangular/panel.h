@@ -58,7 +58,7 @@ class panels_of {
         });
         unroll<Rows - blocks * lanes>([&](auto rest) QVX_INLINE {
           constexpr int i = blocks * lanes + rest;
-          use(i, v, gathered(at_ + v * lanes, (first + i) * row_));
+          use(i, v, gather<lanes>([&](int k) { return at_[v * lanes + k] + (first + i) * row_; }));
         });
       });
   }
@@ -94,14 +94,6 @@ class panels_of {
  private:
   // Where the rows from i on that fill a pack begin in memory.
   std::ptrdiff_t lowest(i64 i) const { return row_ < 0 ? -i - lanes + 1 : i; }
-
-  static QVX_INLINE pack<T> gathered(T* const* at, std::ptrdiff_t i) {
-    if constexpr (lanes == 4)
-      return pack<T>{at[0][i], at[1][i], at[2][i], at[3][i]};
-    else
-      return pack<T>(_mm_loadh_pd(_mm_load_sd(reinterpret_cast<const double*>(at[0] + i)),
-                                  reinterpret_cast<const double*>(at[1] + i)));
-  }
 
   T* at_[Panels * lanes] = {};
   std::ptrdiff_t row_;
