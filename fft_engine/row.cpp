@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dft/kernels/codelets.h"
 #include "dft/kernels/roots.h"
 
 namespace qvx {
@@ -26,8 +27,11 @@ fft_factors factors_of_short(std::int64_t length) {
 template <class R>
 bool fft_row<R>::init(std::int64_t length) {
   length_ = length;
-  if (const fft_factors factors = factors_of_short<R>(length); factors.count > 0)
+  if (fft_factors factors = factors_of_short<R>(length); factors.count > 0) {
+    factors.count--;
+    last_ = factors.list[factors.count];
     return init_stages(factors);
+  }
 
   // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
   const int most = length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_column_factor : 8;
@@ -50,11 +54,8 @@ bool fft_row<R>::init_stages(const fft_factors& factors) {
   for (int i = 0; i < factors.count; i++) {
     const int f = factors.list[i];
     rest /= f;
-    const auto place = i == 0      ? stage_place::first
-                       : rest == 1 ? stage_place::last
-                                   : stage_place::middle;
     stage_[i] = {
-        f, rest, nullptr, {row_stage_of<R>(place, f, false), row_stage_of<R>(place, f, true)}};
+        f, rest, nullptr, {row_stage_of<R>(i == 0, f, false), row_stage_of<R>(i == 0, f, true)}};
     size += (i == 0 ? (rest + pack_size - 1) / pack_size : rest) * (f - 1);
   }
   twiddles_ = fft_table<factor<complex<R>>>(size);
@@ -83,26 +84,27 @@ bool fft_row<R>::init_stages(const fft_factors& factors) {
 template <class R>
 std::int64_t fft_row<R>::work_size() const {
   if (in_columns()) return length_ + width<R> * columns_.work_size(block_) + 8;
-  return count_ > 2 ? 2 * length_ : length_;
+  return count_ > 1 ? 2 * length_ : length_;
 }
 
 template <class R>
 void fft_row<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
                      complex<R>* work) const {
-  // Results of the stages before the last alternate between two arrays and end in the work memory.
+  // Results of the stages alternate between two arrays and end in the work memory.
   complex<R>* const other = from == to ? work + length_ : to;
   std::int64_t done = 1;
   for (int i = 0; i < count_; i++) {
     const stage& s = stage_[i];
-    complex<R>* const next = in_columns()       ? work
-                             : i + 1 == count_  ? to
-                             : (count_ - i) % 2 ? other
-                                                : work;
-    s.run[backward](from, next, done, s.rest, s.twiddles, scale);
+    complex<R>* const next = (count_ - i) % 2 ? work : other;
+    s.run[backward](from, next, done, s.rest, s.twiddles);
     done *= s.factor;
     from = next;
   }
-  if (in_columns()) run_columns(to, backward, scale, work);
+  if (in_columns())
+    run_columns(to, backward, scale, work);
+  else
+    codelets<R>::lines[std::size_t(last_)](&from->re, 2 * done, 2, &to->re, 2 * done, 2, done,
+                                           !backward, scale);
 }
 
 template <class R>

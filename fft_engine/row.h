@@ -1,5 +1,6 @@
-// One transform of neighbouring values. Short ones go stage by stage through the first cache. The
-// first stage of long ones leaves its results as the neighbouring columns of a shorter transform.
+// One transform of neighbouring values. Stages take factors out of its length and leave their
+// results as the neighbouring columns of a shorter transform. Short ones go stage by stage through
+// the first cache until a codelet does the rest. In long ones, one stage is followed by columns.h.
 #pragma once
 
 #include "fft_engine/columns.h"
@@ -34,6 +35,7 @@ class fft_row {
   std::int64_t length_ = 0;
   int count_ = 0;
   stage stage_[most_factors];
+  int last_ = 0;  // the length that a codelet does after the stages
   fft_table<factor<complex<R>>> twiddles_;
   fft_columns<R> columns_;
   std::int64_t block_;  // vectors of columns at a time

@@ -10,17 +10,14 @@ namespace qvx {
 
 // With `done` the product of the factors taken out before and `rest` the length that is left, value
 // k of transform (i, j) lies at (i + k * rest) * done + j and its result k at
-// (i * factor + k) * done + j.
-//
-// Results of all stages but the last are turned: by factor - 1 twiddles for each i or, in the
-// first stage, for each pack of neighbouring i. The last stage multiplies by `scale`.
+// (i * factor + k) * done + j. Results are turned by factor - 1 twiddles for each i or, in the
+// first stage, for each pack of neighbouring i.
 template <class R>
 using row_stage = void(const complex<R>* from, complex<R>* to, std::int64_t done, std::int64_t rest,
-                       const factor<complex<R>>* twiddles, R scale);
+                       const factor<complex<R>>* twiddles);
 
-enum class stage_place { first, middle, last };
-
+// The first stage or a later one.
 template <class R>
-row_stage<R>* row_stage_of(stage_place place, int factor, bool backward);
+row_stage<R>* row_stage_of(bool first, int factor, bool backward);
 
 }  // namespace qvx

@@ -13,16 +13,12 @@
 namespace qvx {
 
 // Backward stages have their results in opposite order and turn the other way.
-template <int Factor, bool Backward, stage_place Place, class R>
+template <int Factor, bool Backward>
 struct row_results {
-  const factor<complex<R>>* twiddles;
-  pack<R> scale;
-
   static constexpr int index(int k) { return Backward ? (Factor - k) % Factor : k; }
 
-  template <int K>
-  QVX_INLINE pack<R> finished(packed<R> x) const {
-    if constexpr (Place == stage_place::last) return x.z * scale;
+  template <int K, class R>
+  QVX_INLINE static pack<R> turned(packed<R> x, const factor<complex<R>>* twiddles) {
     if constexpr (K == 0) return x.z;
     const factor<complex<R>>& w = twiddles[K - 1];
     const pack<R> straight = x.z * w.straight, crossed = exchanged(x.z) * w.crossed;
@@ -48,28 +44,28 @@ QVX_INLINE inline packed<R> load_at(const char* place) {
 
 template <int Factor, bool Backward, class R>
 void run_first_stage(const complex<R>* from, complex<R>* to, std::int64_t, std::int64_t rest,
-                     const factor<complex<R>>* twiddles, R) {
-  row_results<Factor, Backward, stage_place::first, R> results{twiddles, {}};
+                     const factor<complex<R>>* twiddles) {
+  using results = row_results<Factor, Backward>;
   legs<Factor> leg(rest * sizeof(complex<R>));
   each_pack<R>(rest, [&](std::int64_t i) QVX_INLINE {
     const auto in = leg.from(from + i);
     complex<R>* const out = to + i * Factor;
     small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(leg.template at<k>(in)); },
                       [&](auto k, packed<R> x) QVX_INLINE {
-                        constexpr int result = results.index(k);
-                        const pack<R> z = results.template finished<result>(x);
+                        constexpr int result = results::index(k);
+                        const pack<R> z = results::template turned<result>(x, twiddles);
                         store<1>(out + result, z);
                         if constexpr (width<complex<R>> == 2)
                           _mm_storeh_pi(reinterpret_cast<__m64*>(out + Factor + result), z);
                       });
-    results.twiddles += Factor - 1;
+    twiddles += Factor - 1;
   });
 }
 
-template <int Factor, bool Backward, stage_place Place, class R>
+template <int Factor, bool Backward, class R>
 void run_next_stage(const complex<R>* from, complex<R>* to, std::int64_t done, std::int64_t rest,
-                    const factor<complex<R>>* twiddles, R scale) {
-  row_results<Factor, Backward, Place, R> results{twiddles, repeated<R>(scale)};
+                    const factor<complex<R>>* twiddles) {
+  using results = row_results<Factor, Backward>;
   const std::int64_t leg = done * sizeof(complex<R>);
   legs<Factor> from_leg(rest * leg), to_leg(leg);
   for (std::int64_t i = 0; i < rest; i++) {
@@ -77,39 +73,35 @@ void run_next_stage(const complex<R>* from, complex<R>* to, std::int64_t done, s
       const auto in = from_leg.from(from + j), out = to_leg.from(to + j);
       small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(from_leg.template at<k>(in)); },
                         [&](auto k, packed<R> x) QVX_INLINE {
-                          constexpr int result = results.index(k);
+                          constexpr int result = results::index(k);
                           char* const place = to_leg.template at<result>(out);
                           store(reinterpret_cast<complex<R>*>(place),
-                                results.template finished<result>(x));
+                                results::template turned<result>(x, twiddles));
                         });
     });
     from += done;
     to += Factor * done;
-    results.twiddles += Factor - 1;
+    twiddles += Factor - 1;
   }
 }
 
-// First, middle and last stage, forward and backward.
+// Later stages and first ones, forward and backward.
 template <int Factor, class R>
-constexpr std::array<row_stage<R>*, 6> row_stages() {
+constexpr std::array<row_stage<R>*, 4> row_stages() {
   if constexpr (!has_stage(Factor))
     return {};
   else
-    return {&run_first_stage<Factor, false, R>,
-            &run_first_stage<Factor, true, R>,
-            &run_next_stage<Factor, false, stage_place::middle, R>,
-            &run_next_stage<Factor, true, stage_place::middle, R>,
-            &run_next_stage<Factor, false, stage_place::last, R>,
-            &run_next_stage<Factor, true, stage_place::last, R>};
+    return {&run_next_stage<Factor, false, R>, &run_next_stage<Factor, true, R>,
+            &run_first_stage<Factor, false, R>, &run_first_stage<Factor, true, R>};
 }
 
 template <class R>
-row_stage<R>* row_stage_of(stage_place place, int factor, bool backward) {
+row_stage<R>* row_stage_of(bool first, int factor, bool backward) {
   static constexpr auto routines = []<int... I>(std::integer_sequence<int, I...>) {
     return std::array{row_stages<I, R>()...};
   }
   (std::make_integer_sequence<int, largest_row_factor + 1>{});
-  return routines[std::size_t(factor)][std::size_t(2 * int(place) + backward)];
+  return routines[std::size_t(factor)][std::size_t(2 * first + backward)];
 }
 
 }  // namespace qvx

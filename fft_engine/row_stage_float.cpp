@@ -1,3 +1,3 @@
 #include "fft_engine/row_stage_code.h"
 
-template qvx::row_stage<float>* qvx::row_stage_of(stage_place, int, bool);
+template qvx::row_stage<float>* qvx::row_stage_of(bool, int, bool);

@@ -11,22 +11,27 @@
 namespace qvx {
 
 // A register holds a complex value of one line or, in single precision, the same one of two lines,
-// `next` bytes apart.
-template <class R>
+// `next` bytes apart: 8 when they are neighbours.
+template <bool Neighbours, class R>
 QVX_INLINE inline packed<R> load_lines(const char* place, std::int64_t next) {
   const auto* const value = reinterpret_cast<const complex<R>*>(place);
-  if constexpr (sizeof(R) == 8)
+  if constexpr (sizeof(R) == 8 || Neighbours)
     return {load(value)};
   else
     return {_mm_loadh_pi(load<1>(value), reinterpret_cast<const __m64*>(place + next))};
 }
-template <class R>
+template <bool Neighbours, class R>
 QVX_INLINE inline void store_lines(char* place, std::int64_t next, packed<R> x) {
-  store<1>(reinterpret_cast<complex<R>*>(place), x.z);
-  if constexpr (sizeof(R) == 4) _mm_storeh_pi(reinterpret_cast<__m64*>(place + next), x.z);
+  auto* const value = reinterpret_cast<complex<R>*>(place);
+  if constexpr (sizeof(R) == 8 || Neighbours) {
+    store(value, x.z);
+  } else {
+    store<1>(value, x.z);
+    _mm_storeh_pi(reinterpret_cast<__m64*>(place + next), x.z);
+  }
 }
 
-template <int N, bool Scaled, class R>
+template <int N, bool Scaled, bool Neighbours, class R>
 void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                  std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
                  R scale) {
@@ -39,24 +44,33 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
     if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
     const std::int64_t next = size * distance, to_next = size * to_distance;
     const auto values = leg.from(from), results = to_leg.from(to + end);
-    small_dft<N>([&](auto n) QVX_INLINE { return load_lines<R>(leg.template at<n>(values), next); },
-                 [&](auto k, packed<R> x) QVX_INLINE {
-                   char* const place =
-                       k ? to_leg.template at<k>(results) : reinterpret_cast<char*>(to);
-                   store_lines<R>(place, to_next, {Scaled ? x.z * factor : x.z});
-                 });
+    small_dft<N>(
+        [&](auto n)
+            QVX_INLINE { return load_lines<Neighbours, R>(leg.template at<n>(values), next); },
+        [&](auto k, packed<R> x) QVX_INLINE {
+          char* const place = k ? to_leg.template at<k>(results) : reinterpret_cast<char*>(to);
+          store_lines<Neighbours, R>(place, to_next, {Scaled ? x.z * factor : x.z});
+        });
   }
 }
 
-// The usual lengths have code without the factor.
+// The usual lengths have code without the factor, and for neighbours.
 template <int N, class R>
 void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                  std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
                  R scale) {
-  constexpr bool usual = N <= 32 || N == 64;
-  (usual && scale == 1 ? run_codelet<N, !usual, R>
-                       : run_codelet<N, true, R>)(from, stride, distance, to, to_stride,
-                                                  to_distance, count, forward, scale);
+  constexpr bool usual = N <= 32 || N == 64, two = usual && sizeof(R) == 4;
+  if (two && distance == 2 && to_distance == 2) {
+    (scale == 1 ? run_codelet<N, !two, two, R>
+                : run_codelet<N, true, two, R>)(from, stride, 2, to, to_stride, 2, count / 2 * 2,
+                                                forward, scale);
+    from += count / 2 * 4;
+    to += count / 2 * 4;
+    count %= 2;
+  }
+  (usual && scale == 1 ? run_codelet<N, !usual, false, R>
+                       : run_codelet<N, true, false, R>)(from, stride, distance, to, to_stride,
+                                                         to_distance, count, forward, scale);
 }
 
 // In single precision a register would be half empty. So it takes the even and the odd values of
