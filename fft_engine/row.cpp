@@ -14,12 +14,15 @@ fft_factors factors_of_short(std::int64_t length) {
   // Longer rows, and their work memory, don't fit; values of rows that fill it lie in each other's
   // places.
   if (length >= 4096 || length * sizeof(complex<R>) % 32768 == 0) return {};
-  fft_factors factors = choose_factors(length, largest_row_factor);
+  // The last factor is left to a codelet, which of powers of two does more than a stage could.
+  const int large = length & (length - 1) ? 1 : length < 256 ? 32 : 64;
+  fft_factors factors = choose_factors(length / large, largest_row_factor);
   int* const end = factors.list + factors.count;
-  if (factors.count < 2 || !std::all_of(factors.list, end, has_stage)) return {};
+  if (!std::all_of(factors.list, end, has_stage)) return {};
   // Fastest with the smallest factor first, unless there is one that the registers can't hold.
   if (factors.list[0] <= 16) std::reverse(factors.list, end);
-  return factors;
+  if (large > 1) factors.list[factors.count++] = large;
+  return factors.count > 1 ? factors : fft_factors{};
 }
 
 }  // namespace
