@@ -142,7 +142,7 @@ void add_few_rows(std::int64_t n, const direct_operands<T>& x, T* c, std::ptrdif
   // As many columns as the registers have room for the sums of.
   constexpr int sums = sizeof(running_sum<T, Order>[(Rows + width<T> - 1) / width<T>]) / 16,
                 together = sums <= 2   ? 4
-                           : sums == 3 ? 3
+                           : sums <= 4 ? 3
                            : sums <= 6 ? 2
                                        : 1;
   elements_in_place<T> b(x.b);
