@@ -71,7 +71,9 @@ void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product
 // The multiply has fast ways for small and for shallow products, but not for triangles of them. Up
 // to `one_sum` its products are added to C in one piece, so that both ways give the same bits.
 template <class T>
-constexpr i64 small = is_complex<T> ? 10 : 16;
+constexpr i64 small = std::is_same_v<T, cdouble> ? 6
+                      : is_complex<T>            ? 10
+                                                 : 16;
 constexpr i64 shallow = 10, one_sum = 255;
 
 template <class T>
