@@ -4,6 +4,7 @@
 // gives other results.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <cmath>
 #include <cstdint>
@@ -80,7 +81,7 @@ inline double power_near_inverse(double x) {
 }
 
 inline double power_near_inverse(cdouble z) {
-  return power_near_inverse(std::fmax(std::fabs(z.re), std::fabs(z.im)));
+  return power_near_inverse(std::max(std::fabs(z.re), std::fabs(z.im)));
 }
 
 // a / b. Nothing overflows or vanishes on the way: single complex goes through double, double
