@@ -13,17 +13,23 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t row, I limit
   row_sum<T> sum;
   std::int64_t k = a.begin(row);
   const std::int64_t end = a.end(row);
-  if constexpr (width<T> != 1)
-    for (; k + width<T> <= end; k += width<T>) {
+  const auto add_one = [&](std::int64_t k) QVX_INLINE {
+    if (counts<Part>(a.columns[k], limit)) [[likely]]
+      sum.add_one(a.values + k, x + a.columns[k]);
+  };
+  if constexpr (width<T> == 1) {
+    for (; k < end; k++) add_one(k);
+  } else if (k < end) {
+    // What doesn't fill a pack comes first: short rows feel every test that a loop needs.
+    for (std::int64_t odd = (end - k) % width<T>; odd > 0; odd--) add_one(k++);
+    for (; k != end; k += width<T>) {
       const pack<T> v = load(a.values + k), at_columns = gather(x, a.columns + k);
       if constexpr (Part == part::all)
         sum.add(v, at_columns);
       else
         sum.add(v, at_columns, mask_of<Part, T>(a.columns + k, limit));
     }
-  for (; k < end; k++)
-    if (counts<Part>(a.columns[k], limit)) [[likely]]
-      sum.add_one(a.values + k, x + a.columns[k]);
+  }
   return sum;
 }
 
