@@ -455,13 +455,14 @@ TYPED_TEST(CsrDouble, SolvesGoByTheOrderInARow) {
               {"0ntluc", {0, 2}, 14},       {"0ntluc", {0}, 14},
               {"0ntluc", {1, 0}, 16},       {"0ntluc", {}, 16},
               {"0ntunc", {0, 1, 2}, 2},     {"0ntunc", {2}, 8},
-              {"0ntunc", {0}, infinity},    {"0ntuuc", {0, 1, 2}, 8},
-              {"0ntuuc", {0, 2}, 12},       {"0ntuuc", {2}, 14},
-              {"0ntuuc", {0}, 16},          {"0ttlnc", {0, 1, 2}, 4},
-              {"0ttlnc", {0, 2}, 8},        {"0ttlnc", {2}, infinity},
-              {"0ttunc", {0, 1, 2}, 4},     {"0ttunc", {0, 2}, 4},
-              {"0ttunc", {}, infinity},     {"0nd_nc", {0, 1, 2}, 4},
-              {"0nd_nc", {0, 2}, 4},        {"0nd_nc", {0}, infinity}};
+              {"0ntunc", {1, 0, 2}, 2},     {"0ntunc", {0}, infinity},
+              {"0ntuuc", {0, 1, 2}, 8},     {"0ntuuc", {0, 2}, 12},
+              {"0ntuuc", {2}, 14},          {"0ntuuc", {0}, 16},
+              {"0ttlnc", {0, 1, 2}, 4},     {"0ttlnc", {0, 2}, 8},
+              {"0ttlnc", {2}, infinity},    {"0ttunc", {0, 1, 2}, 4},
+              {"0ttunc", {0, 2}, 4},        {"0ttunc", {}, infinity},
+              {"0nd_nc", {0, 1, 2}, 4},     {"0nd_nc", {0, 2}, 4},
+              {"0nd_nc", {0}, infinity}};
   for (const auto& row : rows) {
     std::vector<I> columns = {0}, pointers = {0, 1, I(1 + row.columns.size())};
     columns.insert(columns.end(), row.columns.begin(), row.columns.end());

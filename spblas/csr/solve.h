@@ -110,12 +110,12 @@ void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugat
     unroll<packs>([&](auto i) QVX_INLINE { x[i] = get(r, i); });
     const auto in_row = [&](std::int64_t k) { return begin <= k && k < end; };
     const auto finish = [&](std::int64_t diagonal) QVX_INLINE {
-      const T d = in_row(diagonal) ? a.values[diagonal] : T(0);
-      const pivot<T> by_d(conjugate ? conj(d) : d);
-      unroll<packs>([&](auto i) QVX_INLINE {
-        if (!unit) x[i] = by_d.divide(x[i]);
-        set(r, i, latest[i] = x[i]);
-      });
+      if (!unit) {
+        const T d = in_row(diagonal) ? a.values[diagonal] : T(0);
+        const pivot<T> by_d(conjugate ? conj(d) : d);
+        unroll<packs>([&](auto i) QVX_INLINE { x[i] = by_d.divide(x[i], in_pack); });
+      }
+      unroll<packs>([&](auto i) QVX_INLINE { set(r, i, latest[i] = x[i]); });
       solved = r;
     };
     // Whether the entry found beside a unit diagonal is one to use.
@@ -123,7 +123,7 @@ void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugat
 
     if constexpr (t.lower && !t.transposed) {
       std::int64_t k = begin;
-      for (; k < end && a.columns[k] < r; k++) subtract(k);
+      for (; k < end && a.columns[k] <= solved; k++) subtract(k);
       finish(k);
     } else if constexpr (!t.transposed) {
       const std::int64_t diagonal = find_diagonal(a, r), last = diagonal + !beside(diagonal);
@@ -162,7 +162,7 @@ void solve_diagonal(csr_rows<T, I> a, std::int64_t rows, bool conjugate, T alpha
     const std::int64_t diagonal = find_diagonal(a, r);
     const T d = diagonal < a.end(r) ? a.values[diagonal] : T(0);
     T quotient;
-    store<1>(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load<1>(&alpha)));
+    store<1>(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load<1>(&alpha), 1));
     const factor<T> f(quotient);
     const auto scale = [&]<int Count>(std::int64_t column) QVX_INLINE {
       b.template store<Count>(r, column, f * b.template load<Count>(r, column));

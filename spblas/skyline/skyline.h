@@ -110,7 +110,7 @@ void solve(const I* transposed, const void*, const I* upper, const I* diagonal, 
            const T* values, const I* pointers, T* x) {
   const matrix<T, I> a{values, pointers};
   const auto divide_by_diagonal = [&](std::int64_t i) {
-    if (*diagonal) store<1>(x + i, pivot<T>(a.stretch(i + 1)[-1]).divide(load<1>(x + i)));
+    if (*diagonal) store<1>(x + i, pivot<T>(a.stretch(i + 1)[-1]).divide(load<1>(x + i), 1));
   };
   if (by_rows(transposed, upper)) {
     for (std::int64_t i = 0; i < *m; i++) {
