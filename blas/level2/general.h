@@ -47,7 +47,7 @@ void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T
       [&](auto y) QVX_INLINE {
         for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
           T t[N];
-          for (int c = 0; c < N; c++) t[c] = alpha * x.from(j)[c];
+          for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
           add_group(a, j, 0, m, t, y);
         });
       },
@@ -63,7 +63,7 @@ void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool con
         for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
           T s[N];
           dot_group(a, j, 0, m, x, conjugate, s);
-          for (int c = 0; c < N; c++) y.from(j)[c] += alpha * s[c];
+          for (int c = 0; c < N; c++) y[j + c] += alpha * s[c];
         });
       },
       x);
@@ -114,9 +114,9 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
       [&](auto y, auto x) QVX_INLINE {
         for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
           T t[N], s[N];
-          for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
+          for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
           add_dot_group(matrix, j, 0, *m, t, y, x, true, s);
-          for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
+          for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
         });
       },
       vector_of(y1, *m, *incy1), vector_of(x2, *m, *incx2));

@@ -80,7 +80,7 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
           for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
             T s[N];
             dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
-            for (int c = 0; c < N; c++) to.from(j)[c] += *alpha * s[c];
+            for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
           });
         },
         from);
@@ -89,7 +89,7 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
         [&](auto y) QVX_INLINE {
           for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
             T t[N];
-            for (int c = 0; c < N; c++) t[c] = *alpha * from.from(j)[c];
+            for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
             add_real_columns(*m, group<N>(matrix, j, 0), t, y);
           });
         },

@@ -31,8 +31,7 @@ void ger(const index* m, const index* n, const T* alpha, const T* x, const index
       [&](auto x) QVX_INLINE {
         const auto update = [&]<int N>(index j) QVX_INLINE {
           factor<T> t[N][1];
-          for (int c = 0; c < N; c++)
-            t[c][0] = factor<T>(*alpha * conj<Conjugate>(factors.from(j)[c]));
+          for (int c = 0; c < N; c++) t[c][0] = factor<T>(*alpha * conj<Conjugate>(factors[j + c]));
           update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
         };
         const auto skipped = [&](index j) { return !AllColumns && factors[j] == T(0); };
@@ -108,6 +107,7 @@ void rank_1_update(bool upper, index n, index first, index last, Factor alpha, c
 template <bool Hermitian, bool AllColumns, class T, class Matrix>
 void rank_2_update(bool upper, index n, index first, index last, T alpha, const Matrix& a,
                    strided<const T> from, strided<const T> with) {
+  if (n <= 0 || (!AllColumns && alpha == T(0))) return;
   with_vectors(
       [&](auto x, auto y) QVX_INLINE {
         update_triangle<Hermitian, AllColumns, 2, T>(
@@ -138,7 +138,6 @@ void spr(const char* uplo, const index* n, const Factor* alpha, const T* x, cons
 template <class T>
 void syr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
           const T* y, const index* incy, T* a, const index* lda) {
-  if (*n <= 0 || *alpha == T(0)) return;
   rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha,
                                       triangle<T>{a, *lda, *n}, vector_of(x, *n, *incx),
                                       vector_of(y, *n, *incy));
@@ -147,7 +146,6 @@ void syr2(const char* uplo, const index* n, const T* alpha, const T* x, const in
 template <class T>
 void spr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
           const T* y, const index* incy, T* ap) {
-  if (*n <= 0 || *alpha == T(0)) return;
   const bool upper = is_letter(uplo, 'U');
   rank_2_update<is_complex<T>, false>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
                                       vector_of(x, *n, *incx), vector_of(y, *n, *incy));
@@ -181,7 +179,6 @@ void syr_slice(const char* uplo, const index* n, const T* alpha, const T* x, con
 template <class T>
 void syr2_slice(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
                 const T* y, const index* incy, T* a, const index* lda, const index* offset) {
-  if (*n <= 0 || *alpha == T(0)) return;
   const slice<T> s(uplo, *n, *offset, a, *lda);
   rank_2_update<false, false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
                               vector_of(x, s.rows, *incx), vector_of(y, s.rows, *incy));
@@ -190,7 +187,7 @@ void syr2_slice(const char* uplo, const index* n, const T* alpha, const T* x, co
 template <class T>
 void syr2_panel(const char* uplo, const index* n, const index* k, const T* alpha, const T* x,
                 const index*, const T* y, const index*, T* a, const index* lda) {
-  if (*n <= 0 || *k <= 0) return;
+  if (*k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
   rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha,

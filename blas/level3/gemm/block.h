@@ -92,10 +92,11 @@ void add_product(std::int64_t depth, const A& a, const operand<T>& b, const targ
   }
 }
 
-// Packs alpha*A, the operand of C's rows, in blocks of up to `most_rows` rows and calls
-// use(packed rows, their part of C) for each.
+// Panels that routines keep on the stack: 72 KB of them.
 inline constexpr std::int64_t stack_panels = 18;
 
+// Packs alpha*A, the operand of C's rows, in blocks of up to `most_rows` rows and calls
+// use(packed rows, their part of C) for each.
 template <class T, class Use>
 void each_packed_block(const operand<T>& a, std::int64_t depth, T alpha, T* panels,
                        std::int64_t most_rows, const target<T>& to, Use&& use) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <iterator>
 
 #include "blas/level3/gemm/kernel_info.h"
 #include "qvx/core.h"
@@ -41,7 +42,7 @@ constexpr buffer_set buffer_sets[] = {
     {true, true, true},  {true, false, false}, {false, true, false}, {true, true, false},
     {false, true, true}, {true, false, true},  {false, false, true}};
 constexpr bool is_set(std::int32_t code) {
-  return code >= first_set && code < first_set + 7;
+  return code >= first_set && code < first_set + std::int32_t(std::size(buffer_sets));
 }
 
 // Every buffer is this much longer than its panels: kernels load ahead.

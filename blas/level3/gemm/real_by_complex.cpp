@@ -72,7 +72,8 @@ void multiply_real_by_complex(const char* transa, const char* transb, const int6
   constexpr int64_t few = 32, many = 256;  // rows of A that are packed at once
   if (*m <= 0 || *n <= 0) return;
   scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
-  if (*k <= 0 || (!OnStack && *alpha == T(0))) return;
+  if (*k <= 0 || (!OnStack && *alpha == T(0)))
+    return;  // On the stack zero is a factor like others.
 
   const auto left = operation(transa, a, *lda);
   const auto right = operation(transb, b, *ldb);

@@ -93,7 +93,7 @@ void multiply_3m(const char* transa, const char* transb, const int64_t* m, const
   const auto plain = [&] { multiply_and_add(*m, *n, *k, *alpha, left, right, *beta, result); };
   const int64_t least = std::min({*m, *n, *k});
   if (least <= few) return plain();
-  for (const char* letter : {transa, transb})
+  for (const char* letter : {transa, transb})  // Unknown ones leave C as it is.
     if (!is_letter(letter, 'N') && !is_letter(letter, 'T') && !is_letter(letter, 'C')) return;
   if (least < worthwhile) return plain();  // The copies would cost more than a fourth product.
 
