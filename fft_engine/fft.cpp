@@ -47,7 +47,7 @@ template <class R>
 void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
                R scale, void* work) {
   if (spec.served <= longest_codelet)
-    codelets<R>::rows[std::size_t(spec.served)](from, to, !backward, scale);
+    run_row_codelet(spec.served, from, to, !backward, scale);
   else if (spec.row)
     spec.row.run(from, to, backward, scale, aligned<complex<R>>(work));
   else
@@ -84,9 +84,8 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
   const auto* source = reinterpret_cast<const complex<R>*>(from.re);
   auto* destination = reinterpret_cast<complex<R>*>(to.re);
   if (from.stride == 2 && to.stride == 2) {
-    if (n <= longest_codelet)
-      return codelets<R>::lines[std::size_t(n)](from.re, 2, from.distance, to.re, 2, to.distance,
-                                                count, !backward, scale);
+    if (const auto codelet = codelet_of<R>(n))
+      return codelet(from.re, 2, from.distance, to.re, 2, to.distance, count, !backward, scale);
     for (std::int64_t t = 0; t < count; t++)
       fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.re + t * from.distance),
                   reinterpret_cast<complex<R>*>(to.re + t * to.distance), backward, scale, work);

@@ -149,11 +149,9 @@ class column_block {
   }
 
   void transform(bool forward, R scale) {
-    const std::int64_t n = spec_.served;
     const fft_lines<R> z = fft_values(z_, row_, 1);
-    if (n <= longest_codelet)
-      codelets<R>::lines[std::size_t(n)](z.re, z.stride, 2, z.re, z.stride, 2, row_, forward,
-                                         scale);
+    if (const auto codelet = codelet_of<R>(spec_.served))
+      codelet(z.re, z.stride, 2, z.re, z.stride, 2, row_, forward, scale);
     else
       (forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec_, z, z, row_, scale, rest_);
   }

@@ -106,8 +106,7 @@ void fft_row<R>::run(const complex<R>* from, complex<R>* to, bool backward, R sc
   if (in_columns())
     run_columns(to, backward, scale, work);
   else
-    codelets<R>::lines[std::size_t(last_)](&from->re, 2 * done, 2, &to->re, 2 * done, 2, done,
-                                           !backward, scale);
+    codelet_of<R>(last_)(&from->re, 2 * done, 2, &to->re, 2 * done, 2, done, !backward, scale);
 }
 
 template <class R>

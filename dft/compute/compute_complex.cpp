@@ -81,8 +81,7 @@ std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 template <class R, bool Forward>
 std::int32_t compute_short_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const arrays<R> x(d, a1, a2);
-  codelets<R>::rows[std::size_t(d->length)](x.input, x.output, Forward,
-                                            d->*fields<R>::scale[Forward]);
+  run_row_codelet(d->length, x.input, x.output, Forward, d->*fields<R>::scale[Forward]);
   return success;
 }
 

@@ -55,22 +55,17 @@ bool is_crowded(std::int64_t n, const fft_lines<R>& lines) {
   return n * std::min<std::int64_t>(step & -step, 4096) > 8 * 4096;
 }
 
-// Whether codelets are the fastest for lines as they lie.
-template <class R>
-bool suit_codelets(std::int64_t n, const fft_lines<R>& from, const fft_lines<R>& to) {
-  const bool alone = from.distance == 0 && to.distance == 0;
-  return n <= longest_codelet && is_interleaved(from) && is_interleaved(to) &&
-         (alone || (!is_crowded(n, from) && !is_crowded(n, to)));
-}
-
 template <class R, bool Forward>
 std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
                            const fft_lines<R>& to, std::int64_t count, void* work) {
   const std::int64_t n = node->length;
   const R scale = node->*fields<R>::scale[Forward];
-  if (suit_codelets(n, from, to)) {
-    codelets<R>::lines[std::size_t(n)](from.re, from.stride, from.distance, to.re, to.stride,
-                                       to.distance, count, Forward, scale);
+  const auto codelet = codelet_of<R>(n);
+  const bool alone = from.distance == 0 && to.distance == 0;
+  if (codelet && is_interleaved(from) && is_interleaved(to) &&
+      (alone || (!is_crowded(n, from) && !is_crowded(n, to)))) {
+    codelet(from.re, from.stride, from.distance, to.re, to.stride, to.distance, count, Forward,
+            scale);
     return success;
   }
   const auto engine = [&](const fft_lines<R>& x, const fft_lines<R>& y, std::int64_t lines) {

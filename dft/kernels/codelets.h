@@ -20,17 +20,33 @@ using codelet = void(const R* from, std::int64_t stride, std::int64_t distance, 
                      std::int64_t to_stride, std::int64_t to_distance, std::int64_t count,
                      bool forward, R scale);
 
-// One line of neighbouring values.
-template <class R>
-using row_codelet = void(const complex<R>* from, complex<R>* to, bool forward, R scale);
-
-// By length.
+// By length. In single precision the even lengths above 32 have none, but for 64.
 template <class R>
 struct codelets {
-  static const std::array<codelet<R>*, longest_codelet + 1> lines;
-  static const std::array<row_codelet<R>*, longest_codelet + 1> rows;
+  static const std::array<codelet<R>*, longest_codelet + 1> list;
 };
 extern template struct codelets<float>;
 extern template struct codelets<double>;
+
+// For lines of this length, or null.
+template <class R>
+codelet<R>* codelet_of(std::int64_t length) {
+  return length <= longest_codelet ? codelets<R>::list[std::size_t(length)] : nullptr;
+}
+
+// In single precision a line that is alone would leave registers half empty. Even lengths from 4 on
+// have codelets for such a line of neighbouring values.
+using row_codelet = void(const cfloat* from, cfloat* to, bool forward, float scale);
+extern const std::array<row_codelet*, longest_codelet + 1> row_codelets;
+
+// One line of neighbouring values, of any length up to 64.
+template <class R>
+void run_row_codelet(std::int64_t length, const complex<R>* from, complex<R>* to, bool forward,
+                     R scale) {
+  if constexpr (sizeof(R) == 4)
+    if (const auto codelet = row_codelets[std::size_t(length)])
+      return codelet(from, to, forward, scale);
+  codelets<R>::list[std::size_t(length)](&from->re, 2, 0, &to->re, 2, 0, 1, forward, scale);
+}
 
 }  // namespace qvx

@@ -1,8 +1,6 @@
 // The code of the codelets. Each precision is compiled in a file of its own: it takes a while.
 #pragma once
 
-#include <algorithm>
-
 #include "dft/kernels/codelets.h"
 #include "dft/kernels/legs.h"
 #include "dft/kernels/packed.h"
@@ -54,76 +52,45 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
   }
 }
 
-// The usual lengths have code without the factor, and for neighbours.
+constexpr bool is_usual(int length) {
+  return length <= 32 || length == 64;
+}
+
 template <int N, class R>
 void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                  std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
                  R scale) {
-  constexpr bool usual = N <= 32 || N == 64, two = usual && sizeof(R) == 4;
-  if (two && distance == 2 && to_distance == 2) {
-    (scale == 1 ? run_codelet<N, !two, two, R>
-                : run_codelet<N, true, two, R>)(from, stride, 2, to, to_stride, 2, count / 2 * 2,
-                                                forward, scale);
-    from += count / 2 * 4;
-    to += count / 2 * 4;
-    count %= 2;
-  }
-  (usual && scale == 1 ? run_codelet<N, !usual, false, R>
-                       : run_codelet<N, true, false, R>)(from, stride, distance, to, to_stride,
-                                                         to_distance, count, forward, scale);
-}
-
-// In single precision a register would be half empty. So it takes the even and the odd values of
-// the line. With their transforms E and O, result k is E[k] + w^k O[k] and, N / 2 further,
-// E[k] - w^k O[k].
-template <int N>
-void run_halves(const cfloat* from, cfloat* to, bool forward, float scale) {
-  constexpr int h = N / 2;
-  alignas(16) cfloat halves[N];  // E[0] O[0] E[1] O[1] ...
-  cfloat* const end = forward ? halves : halves + N;
-  std::int64_t step = forward ? 16 : -16;
-  asm("" : "+r"(step));  // or the compiler keeps two addresses for each k
-  small_dft<h>([&](auto n) QVX_INLINE { return packed<float>{load(from + 2 * n)}; },
-               [&](auto k, packed<float> x) QVX_INLINE {
-                 char* const place = reinterpret_cast<char*>(k ? end : halves) + k * step;
-                 store(reinterpret_cast<cfloat*>(place), x.z * scale);
-               });
-  const __m128 sign = _mm_set1_ps(forward ? 0.0f : -0.0f);
-  unroll<(h + 1) / 2>([&](auto i) QVX_INLINE {
-    constexpr int k = std::min(2 * i, h - 2);  // if h is odd, the last two overlap those before
-    constexpr cfloat w(constant_root(k, N)), v(constant_root(k + 1, N));
-    const __m128 a = load(halves + 2 * k), b = load(halves + 2 * k + 2);
-    const __m128 even = _mm_movelh_ps(a, b), odd = _mm_movehl_ps(b, a);
-    const __m128 turned = odd * _mm_setr_ps(w.re, w.re, v.re, v.re) +
-                          exchanged(odd) * _mm_xor_ps(sign, _mm_setr_ps(-w.im, w.im, -v.im, v.im));
-    store(to + k, even + turned);
-    store(to + k + h, even - turned);
-  });
+  const auto run = [&](auto routine, std::int64_t lines) {
+    routine(from, stride, distance, to, to_stride, to_distance, lines, forward, scale);
+    from += lines * distance;
+    to += lines * to_distance;
+    count -= lines;
+  };
+  // The usual lengths have code without the factor, and for neighbours.
+  constexpr bool usual = is_usual(N);
+  if constexpr (usual && sizeof(R) == 4)
+    if (distance == 2 && to_distance == 2)
+      run(scale == 1 ? run_codelet<N, false, true, R> : run_codelet<N, true, true, R>,
+          count / 2 * 2);
+  run(usual && scale == 1 ? run_codelet<N, !usual, false, R> : run_codelet<N, true, false, R>,
+      count);
 }
 
 template <int N, class R>
-void run_row(const complex<R>* from, complex<R>* to, bool forward, R scale) {
-  if constexpr (sizeof(R) == 4 && N % 2 == 0 && N > 2)
-    run_halves<N>(from, to, forward, scale);
+constexpr codelet<R>* codelet_or_null() {
+  if constexpr (sizeof(R) == 8 || N % 2 || is_usual(N))
+    return &run_codelet<N, R>;
   else
-    run_codelet<N>(&from->re, 2, 0, &to->re, 2, 0, 1, forward, scale);
+    return nullptr;
 }
 
 template <class R>
 constexpr auto line_codelets = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<codelet<R>*, longest_codelet + 1>{nullptr, &run_codelet<I + 1, R>...};
+  return std::array<codelet<R>*, longest_codelet + 1>{nullptr, codelet_or_null<I + 1, R>()...};
 }
 (std::make_integer_sequence<int, longest_codelet>{});
 
 template <class R>
-constexpr auto row_codelets = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<row_codelet<R>*, longest_codelet + 1>{nullptr, &run_row<I + 1, R>...};
-}
-(std::make_integer_sequence<int, longest_codelet>{});
-
-template <class R>
-const std::array<codelet<R>*, longest_codelet + 1> codelets<R>::lines = line_codelets<R>;
-template <class R>
-const std::array<row_codelet<R>*, longest_codelet + 1> codelets<R>::rows = row_codelets<R>;
+const std::array<codelet<R>*, longest_codelet + 1> codelets<R>::list = line_codelets<R>;
 
 }  // namespace qvx
