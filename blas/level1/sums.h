@@ -193,10 +193,12 @@ T doti(i64 count, const T* x, const i64* indices, const T* y) {
 template <class T>
 real_of<T> asum(i64 n, const T* x, i64 incx) {
   using R = real_of<T>;
-  if (incx == 1)
-    return sum_contiguous<8, R>(is_complex<T> ? 2 * n : n, [x = parts(x)](auto count, i64 i) {
-      return magnitude(load(count, x + i));
-    });
+  if constexpr (is_complex<T>) {
+    if (incx == 1) return asum(2 * n, parts(x), 1);
+  } else if (incx == 1) {
+    return sum_contiguous<8, R>(n,
+                                [=](auto count, i64 i) { return magnitude(load(count, x + i)); });
+  }
   x = first_element(n, x, incx);
   const auto term = gathered<R>([=](i64 i) { return magnitude(x[i * incx]); });
   constexpr int packs = is_complex<T> ? 8 / width<R> : 8;
