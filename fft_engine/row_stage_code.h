@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <array>
 
+#include "dft/kernels/complex_pack.h"
 #include "dft/kernels/legs.h"
-#include "dft/kernels/packed.h"
 #include "dft/kernels/small_dft.h"
 #include "fft_engine/factors.h"
 #include "fft_engine/row_stage.h"
@@ -18,7 +18,7 @@ struct row_results {
   static constexpr int index(int k) { return Backward ? (Factor - k) % Factor : k; }
 
   template <int K, class R>
-  QVX_INLINE static pack<R> turned(packed<R> x, const factor<complex<R>>* twiddles) {
+  QVX_INLINE static pack<R> turned(complex_pack<R> x, const factor<complex<R>>* twiddles) {
     if constexpr (K == 0) return x.z;
     const factor<complex<R>>& w = twiddles[K - 1];
     const pack<R> straight = x.z * w.straight, crossed = exchanged(x.z) * w.crossed;
@@ -38,7 +38,7 @@ QVX_INLINE inline void each_pack(std::int64_t count, const Body& body) {
 }
 
 template <class R>
-QVX_INLINE inline packed<R> load_at(const char* place) {
+QVX_INLINE inline complex_pack<R> load_at(const char* place) {
   return {load(reinterpret_cast<const complex<R>*>(place))};
 }
 
@@ -51,7 +51,7 @@ void run_first_stage(const complex<R>* from, complex<R>* to, std::int64_t, std::
     const auto in = leg.from(from + i);
     complex<R>* const out = to + i * Factor;
     small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(leg.template at<k>(in)); },
-                      [&](auto k, packed<R> x) QVX_INLINE {
+                      [&](auto k, complex_pack<R> x) QVX_INLINE {
                         constexpr int result = results::index(k);
                         const pack<R> z = results::template turned<result>(x, twiddles);
                         store<1>(out + result, z);
@@ -72,7 +72,7 @@ void run_next_stage(const complex<R>* from, complex<R>* to, std::int64_t done, s
     each_pack<R>(done, [&](std::int64_t j) QVX_INLINE {
       const auto in = from_leg.from(from + j), out = to_leg.from(to + j);
       small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(from_leg.template at<k>(in)); },
-                        [&](auto k, packed<R> x) QVX_INLINE {
+                        [&](auto k, complex_pack<R> x) QVX_INLINE {
                           constexpr int result = results::index(k);
                           char* const place = to_leg.template at<result>(out);
                           store(reinterpret_cast<complex<R>*>(place),

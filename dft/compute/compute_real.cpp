@@ -1,6 +1,6 @@
 #include "dft/compute/compute.h"
 #include "dft/compute/half_spectrum.h"
-#include "dft/compute/packed.h"
+#include "dft/compute/packed_spectrum.h"
 #include "qvx/dft_core.h"
 
 namespace qvx::dft {
@@ -114,8 +114,8 @@ std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 template <class R, bool Forward>
 std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const sides<R, Forward> all(d, a1, a2);
-  short_dft<R>::real[Forward][std::size_t(d->length)](all.input, 0, all.output, 0, 1, !is_ccs(d),
-                                                      d->*fields<R>::scale[Forward]);
+  real_codelet_of<R>(d->length, Forward)(all.input, 0, all.output, 0, 1, !is_ccs(d),
+                                         d->*fields<R>::scale[Forward]);
   return success;
 }
 
@@ -127,7 +127,7 @@ dft_compute_routine* routine_for(const dft_descriptor* root) {
                        (root->input_offset != 0 || root->output_offset != 0);
   if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
   if (!is_alone(root) || !(root->flags & direct) || overlap) return &compute<R, Forward>;
-  return short_real<R>(root->length, Forward) && layout(root) != fft_layout::pack
+  return real_codelet_of<R>(root->length, Forward) && layout(root) != fft_layout::pack
              ? &compute_short_line<R, Forward>
              : &compute_line<R, Forward>;
 }

@@ -1,6 +1,6 @@
 // The real transforms by name: whole batches, planes, and the slices that threads take.
 #include "dft/compute/half_spectrum.h"
-#include "dft/compute/packed.h"
+#include "dft/compute/packed_spectrum.h"
 #include "qvx/export.h"
 
 namespace qvx::dft {

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "dft/compute/lines.h"
-#include "dft/compute/short_lines.h"
 #include "dft/kernels/codelets.h"
+#include "dft/kernels/real_codelets.h"
 #include "fft_engine/fft.h"
 #include "qvx/dft_descriptor.h"
 
@@ -105,12 +105,6 @@ inline fft_layout layout(const dft_descriptor* d) {
                                     : fft_layout::perm;
 }
 
-// The routine for short lines of neighbouring reals, if there is one.
-template <class R>
-short_real_lines<R>* short_real(std::int64_t length, bool forward) {
-  return length <= longest_short_real ? short_dft<R>::real[forward][std::size_t(length)] : nullptr;
-}
-
 // Rows of reals, and their spectra in rows of as many or two more. The distance of a single row
 // that has no neighbours is 0.
 template <class R, bool Forward>
@@ -118,9 +112,9 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
                        fft_reals<R> to, std::int64_t count, void* work) {
   const auto& spec = real_spec<R>(node);
   const R scale = node->*fields<R>::scale[Forward];
-  if (const auto routine = short_real<R>(node->length, Forward);
-      routine && spectrum != fft_layout::pack)
-    routine(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
+  if (const auto codelet = real_codelet_of<R>(node->length, Forward);
+      codelet && spectrum != fft_layout::pack)
+    codelet(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
             scale);
   else if (spectrum != fft_layout::ccs || from.distance == 0 || node->length % 2)
     for (std::int64_t t = 0; t < count; t++)

@@ -2,33 +2,14 @@
 #pragma once
 
 #include "dft/kernels/codelets.h"
+#include "dft/kernels/complex_pack.h"
 #include "dft/kernels/legs.h"
-#include "dft/kernels/packed.h"
 #include "dft/kernels/small_dft.h"
 
 namespace qvx {
 
-// A register holds a complex value of one line or, in single precision, the same one of two lines,
-// `next` bytes apart: 8 when they are neighbours.
-template <bool Neighbours, class R>
-QVX_INLINE inline packed<R> load_lines(const char* place, std::int64_t next) {
-  const auto* const value = reinterpret_cast<const complex<R>*>(place);
-  if constexpr (sizeof(R) == 8 || Neighbours)
-    return {load(value)};
-  else
-    return {_mm_loadh_pi(load<1>(value), reinterpret_cast<const __m64*>(place + next))};
-}
-template <bool Neighbours, class R>
-QVX_INLINE inline void store_lines(char* place, std::int64_t next, packed<R> x) {
-  auto* const value = reinterpret_cast<complex<R>*>(place);
-  if constexpr (sizeof(R) == 8 || Neighbours) {
-    store(value, x.z);
-  } else {
-    store<1>(value, x.z);
-    _mm_storeh_pi(reinterpret_cast<__m64*>(place + next), x.z);
-  }
-}
-
+// In single precision a register holds the same value of two lines. Those of neighbours lie
+// together.
 template <int N, bool Scaled, bool Neighbours, class R>
 void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                  std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
@@ -43,11 +24,19 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
     const std::int64_t next = size * distance, to_next = size * to_distance;
     const auto values = leg.from(from), results = to_leg.from(to + end);
     small_dft<N>(
-        [&](auto n)
-            QVX_INLINE { return load_lines<Neighbours, R>(leg.template at<n>(values), next); },
-        [&](auto k, packed<R> x) QVX_INLINE {
+        [&](auto n) QVX_INLINE -> complex_pack<R> {
+          const char* const place = leg.template at<n>(values);
+          if constexpr (Neighbours) return {load(reinterpret_cast<const complex<R>*>(place))};
+          return load_lines(reinterpret_cast<const R*>(place),
+                            reinterpret_cast<const R*>(place + next));
+        },
+        [&](auto k, complex_pack<R> x) QVX_INLINE {
           char* const place = k ? to_leg.template at<k>(results) : reinterpret_cast<char*>(to);
-          store_lines<Neighbours, R>(place, to_next, {Scaled ? x.z * factor : x.z});
+          if (Scaled) x.z = x.z * factor;
+          if constexpr (Neighbours)
+            store(reinterpret_cast<complex<R>*>(place), x.z);
+          else
+            store_lines(reinterpret_cast<R*>(place), reinterpret_cast<R*>(place + to_next), x);
         });
   }
 }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dft/kernels/codelets.h"
-#include "dft/kernels/packed.h"
+#include "dft/kernels/complex_pack.h"
 #include "dft/kernels/small_dft.h"
 
 namespace qvx {
@@ -16,8 +16,8 @@ void run_row(const cfloat* from, cfloat* to, bool forward, float scale) {
   cfloat* const end = forward ? halves : halves + N;
   std::int64_t step = forward ? 16 : -16;
   asm("" : "+r"(step));  // or the compiler keeps two addresses for each k
-  small_dft<h>([&](auto n) QVX_INLINE { return packed<float>{load(from + 2 * n)}; },
-               [&](auto k, packed<float> x) QVX_INLINE {
+  small_dft<h>([&](auto n) QVX_INLINE { return complex_pack<float>{load(from + 2 * n)}; },
+               [&](auto k, complex_pack<float> x) QVX_INLINE {
                  char* const place = reinterpret_cast<char*>(k ? end : halves) + k * step;
                  store(reinterpret_cast<cfloat*>(place), x.z * scale);
                });

@@ -1,67 +1,50 @@
-// The code of the short lines. Each precision is compiled in a file of its own: it takes a while.
+// The code of the real codelets. Each precision is compiled in a file of its own: it takes a while.
 #pragma once
 
-#include "dft/compute/short_lines.h"
-#include "dft/kernels/packed.h"
+#include "dft/kernels/complex_pack.h"
+#include "dft/kernels/real_codelets.h"
 #include "dft/kernels/small_dft.h"
-#include "qvx/pack.h"
 
-namespace qvx::dft {
+namespace qvx {
 
-// A register holds a complex value of one line or, in single precision, the same one of two lines.
-QVX_INLINE inline packed<double> load(const double* line, const double*) {
-  return {_mm_loadu_pd(line)};
-}
-QVX_INLINE inline packed<float> load(const float* line, const float* next) {
-  const __m128 first = _mm_castpd_ps(_mm_load_sd(reinterpret_cast<const double*>(line)));
-  return {_mm_loadh_pi(first, reinterpret_cast<const __m64*>(next))};
-}
-QVX_INLINE inline void store(double* line, double*, packed<double> x) {
-  _mm_storeu_pd(line, x.z);
-}
-QVX_INLINE inline void store(float* line, float* next, packed<float> x) {
-  _mm_storel_pi(reinterpret_cast<__m64*>(line), x.z);
-  _mm_storeh_pi(reinterpret_cast<__m64*>(next), x.z);
-}
-
-// The same of real values.
-QVX_INLINE inline packed<double> load_real(const double* line, const double*) {
+// A real value of one line or, in single precision, the same one of two lines.
+QVX_INLINE inline complex_pack<double> load_real(const double* line, const double*) {
   return {_mm_load_sd(line)};
 }
-QVX_INLINE inline packed<float> load_real(const float* line, const float* next) {
+QVX_INLINE inline complex_pack<float> load_real(const float* line, const float* next) {
   return {_mm_movelh_ps(_mm_load_ss(line), _mm_load_ss(next))};
 }
-QVX_INLINE inline void store_real(double* line, double*, packed<double> x) {
+QVX_INLINE inline void store_real(double* line, double*, complex_pack<double> x) {
   _mm_store_sd(line, x.z);
 }
-QVX_INLINE inline void store_real(float* line, float* next, packed<float> x) {
+QVX_INLINE inline void store_real(float* line, float* next, complex_pack<float> x) {
   _mm_store_ss(next, _mm_movehl_ps(x.z, x.z));
   _mm_store_ss(line, x.z);
 }
 
 // (re, re), (im, im), (re, 0) and (re, -im).
-QVX_INLINE inline packed<double> real_parts(packed<double> x) {
+QVX_INLINE inline complex_pack<double> real_parts(complex_pack<double> x) {
   return {_mm_movedup_pd(x.z)};
 }
-QVX_INLINE inline packed<float> real_parts(packed<float> x) {
+QVX_INLINE inline complex_pack<float> real_parts(complex_pack<float> x) {
   return {_mm_moveldup_ps(x.z)};
 }
-QVX_INLINE inline packed<double> imaginary_parts(packed<double> x) {
+QVX_INLINE inline complex_pack<double> imaginary_parts(complex_pack<double> x) {
   return {_mm_unpackhi_pd(x.z, x.z)};
 }
-QVX_INLINE inline packed<float> imaginary_parts(packed<float> x) {
+QVX_INLINE inline complex_pack<float> imaginary_parts(complex_pack<float> x) {
   return {_mm_movehdup_ps(x.z)};
 }
-QVX_INLINE inline packed<double> without_imaginary(packed<double> x) {
+QVX_INLINE inline complex_pack<double> without_imaginary(complex_pack<double> x) {
   return {_mm_move_sd(_mm_setzero_pd(), x.z)};
 }
-QVX_INLINE inline packed<float> without_imaginary(packed<float> x) {
+QVX_INLINE inline complex_pack<float> without_imaginary(complex_pack<float> x) {
   return {_mm_blend_ps(x.z, _mm_setzero_ps(), 0b1010)};
 }
-QVX_INLINE inline packed<double> conj(packed<double> x) {
+QVX_INLINE inline complex_pack<double> conj(complex_pack<double> x) {
   return {_mm_xor_pd(x.z, _mm_setr_pd(0, -0.0))};
 }
-QVX_INLINE inline packed<float> conj(packed<float> x) {
+QVX_INLINE inline complex_pack<float> conj(complex_pack<float> x) {
   return {_mm_xor_ps(x.z, _mm_setr_ps(0, -0.0f, 0, -0.0f))};
 }
 
@@ -73,14 +56,16 @@ struct real_lines {
   bool perm;
   pack<R> scale;
 
-  QVX_INLINE packed<R> get(int place) const { return load(from + place, next_from + place); }
-  QVX_INLINE packed<R> get_real(int place) const {
+  QVX_INLINE complex_pack<R> get(int place) const {
+    return load_lines(from + place, next_from + place);
+  }
+  QVX_INLINE complex_pack<R> get_real(int place) const {
     return load_real(from + place, next_from + place);
   }
-  QVX_INLINE void put(int place, packed<R> x, pack<R> factor) const {
-    store(to + place, next_to + place, {x.z * factor});
+  QVX_INLINE void put(int place, complex_pack<R> x, pack<R> factor) const {
+    store_lines<R>(to + place, next_to + place, {x.z * factor});
   }
-  QVX_INLINE void put_real(int place, packed<R> x) const {
+  QVX_INLINE void put_real(int place, complex_pack<R> x) const {
     store_real(to + place, next_to + place, {x.z * scale});
   }
 };
@@ -93,10 +78,10 @@ struct real_lines {
 // and the same with the conjugate of w leads from 2 X back to Z. This does both for k and h - k,
 // without the halves.
 template <int K, int N, bool Forward, class R>
-QVX_INLINE inline void recombine(packed<R>& a, packed<R>& b) {
+QVX_INLINE inline void recombine(complex_pack<R>& a, complex_pack<R>& b) {
   constexpr cdouble w = constant_root(4 * K + N, 4 * N);
-  const packed<R> mirrored = conj(b), even = a + mirrored, difference = a - mirrored;
-  const packed<R> odd = difference * w.re + times_i(difference, Forward ? w.im : -w.im);
+  const complex_pack<R> mirrored = conj(b), even = a + mirrored, difference = a - mirrored;
+  const complex_pack<R> odd = difference * w.re + times_i(difference, Forward ? w.im : -w.im);
   a = even + odd;
   b = conj(even - odd);
 }
@@ -104,10 +89,10 @@ QVX_INLINE inline void recombine(packed<R>& a, packed<R>& b) {
 template <int N, class R>
 QVX_INLINE inline void to_spectrum(const real_lines<R>& x) {
   constexpr int h = N / 2;
-  packed<R> z[h];
+  complex_pack<R> z[h];
   small_dft<h>([&](auto n) QVX_INLINE { return x.get(2 * n); },
-               [&](auto k, packed<R> value) QVX_INLINE { z[k] = value; });
-  const packed<R> ends = real_parts(z[0]) + conj(imaginary_parts(z[0]));  // values 0 and h
+               [&](auto k, complex_pack<R> value) QVX_INLINE { z[k] = value; });
+  const complex_pack<R> ends = real_parts(z[0]) + conj(imaginary_parts(z[0]));  // values 0 and h
   if (x.perm) {
     x.put(0, ends, x.scale);
   } else {
@@ -127,8 +112,8 @@ QVX_INLINE inline void to_spectrum(const real_lines<R>& x) {
 template <int N, class R>
 QVX_INLINE inline void from_spectrum(const real_lines<R>& x) {
   constexpr int h = N / 2;
-  packed<R> z[h];
-  const packed<R> first = x.get(0);
+  complex_pack<R> z[h];
+  const complex_pack<R> first = x.get(0);
   z[0] = real_parts(first) + conj(x.perm ? imaginary_parts(first) : real_parts(x.get(N)));
   unroll<(h - 1) / 2>([&](auto i) QVX_INLINE {
     constexpr int k = i + 1;
@@ -138,16 +123,17 @@ QVX_INLINE inline void from_spectrum(const real_lines<R>& x) {
   });
   if constexpr (h % 2 == 0) z[h / 2] = conj(x.get(h)) * 2;
   small_dft<h>([&](auto n) QVX_INLINE { return z[n]; },
-               [&](auto k, packed<R> value) QVX_INLINE { x.put((h - k) % h * 2, value, x.scale); });
+               [&](auto k, complex_pack<R> value)
+                   QVX_INLINE { x.put((h - k) % h * 2, value, x.scale); });
 }
 
 // Odd lengths: complex transforms without imaginary parts. In the layout `perm` the spectrum lacks
 // that of value 0.
 template <int N, class R>
 QVX_INLINE inline void to_odd_spectrum(const real_lines<R>& x) {
-  packed<R> first;
+  complex_pack<R> first;
   small_dft<N>([&](auto n) QVX_INLINE { return x.get_real(n); },
-               [&](auto k, packed<R> value) QVX_INLINE {
+               [&](auto k, complex_pack<R> value) QVX_INLINE {
                  if constexpr (k > 0 && k <= N / 2)
                    x.put(2 * k - x.perm, value, x.scale);
                  else if constexpr (k == 0)
@@ -160,7 +146,7 @@ QVX_INLINE inline void to_odd_spectrum(const real_lines<R>& x) {
 }
 template <int N, class R>
 QVX_INLINE inline void from_odd_spectrum(const real_lines<R>& x) {
-  packed<R> z[N];
+  complex_pack<R> z[N];
   z[0] = x.get_real(0);
   unroll<N / 2>([&](auto i) QVX_INLINE {
     constexpr int k = i + 1;
@@ -168,15 +154,15 @@ QVX_INLINE inline void from_odd_spectrum(const real_lines<R>& x) {
     z[N - k] = conj(z[k]);
   });
   small_dft<N>([&](auto n) QVX_INLINE { return z[n]; },
-               [&](auto k, packed<R> value) QVX_INLINE { x.put_real((N - k) % N, value); });
+               [&](auto k, complex_pack<R> value) QVX_INLINE { x.put_real((N - k) % N, value); });
 }
 
 template <int N, bool Forward, class R>
-void transform_short_real(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
-                          std::int64_t count, bool perm, R scale) {
+void run_real_codelet(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
+                      std::int64_t count, bool perm, R scale) {
   constexpr int lines = width<complex<R>>;
   for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
-    if (count < lines) distance = to_distance = 0;
+    if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
     const real_lines<R> x{from, from + distance, to, to + to_distance, perm, repeated<R>(scale)};
     if constexpr (N % 2)
       Forward ? to_odd_spectrum<N>(x) : from_odd_spectrum<N>(x);
@@ -185,22 +171,15 @@ void transform_short_real(const R* from, std::int64_t distance, R* to, std::int6
   }
 }
 
-template <int N, bool Forward, class R>
-constexpr short_real_lines<R>* real_routine() {
-  if constexpr (N == 0 || (N % 2 && N > longest_short))
-    return nullptr;
-  else
-    return &transform_short_real<N, Forward, R>;
-}
-
 template <class R, bool Forward>
-constexpr auto real_routines = []<int... N>(std::integer_sequence<int, N...>) {
-  return std::array{real_routine<N, Forward, R>()...};
+constexpr auto real_codelet_list = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array<real_codelet<R>*, longest_real_codelet + 1>{
+      nullptr, &run_real_codelet<I + 1, Forward, R>...};
 }
-(std::make_integer_sequence<int, longest_short_real + 1>{});
+(std::make_integer_sequence<int, longest_real_codelet>{});
 
 template <class R>
-const std::array<short_real_lines<R>*, longest_short_real + 1> short_dft<R>::real[2] = {
-    real_routines<R, false>, real_routines<R, true>};
+const std::array<real_codelet<R>*, longest_real_codelet + 1> real_codelets<R>::list[2] = {
+    real_codelet_list<R, false>, real_codelet_list<R, true>};
 
-}  // namespace qvx::dft
+}  // namespace qvx

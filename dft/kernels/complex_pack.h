@@ -1,0 +1,41 @@
+// Complex numbers as they lie in memory: one double complex or two single complex in a register.
+#pragma once
+
+#include "qvx/pack.h"
+#include "qvx/unroll.h"
+
+namespace qvx {
+
+template <class R>
+struct complex_pack {
+  pack<R> z;
+
+  QVX_INLINE friend complex_pack operator+(complex_pack a, complex_pack b) { return {a.z + b.z}; }
+  QVX_INLINE friend complex_pack operator-(complex_pack a, complex_pack b) { return {a.z - b.z}; }
+  QVX_INLINE friend complex_pack operator-(complex_pack a) { return {-a.z}; }
+  QVX_INLINE friend complex_pack operator*(complex_pack a, double c) { return {a.z * R(c)}; }
+  QVX_INLINE friend complex_pack times_i(complex_pack a) {
+    const pack<R> signs = repeated<complex<R>>(R(-0.0), R(0));
+    return {pack<R>(_mm_xor_ps(__m128(exchanged(a.z)), __m128(signs)))};
+  }
+  QVX_INLINE friend complex_pack times_i(complex_pack a, double c) {
+    return {exchanged(a.z) * repeated<complex<R>>(R(-c), R(c))};
+  }
+};
+
+// The same value of two lines or, in double precision, that of the first.
+template <class R>
+QVX_INLINE inline complex_pack<R> load_lines(const R* line, const R* next) {
+  const auto* const value = reinterpret_cast<const complex<R>*>(line);
+  if constexpr (sizeof(R) == 8)
+    return {load(value)};
+  else
+    return {_mm_loadh_pi(load<1>(value), reinterpret_cast<const __m64*>(next))};
+}
+template <class R>
+QVX_INLINE inline void store_lines(R* line, R* next, complex_pack<R> x) {
+  store<1>(reinterpret_cast<complex<R>*>(line), x.z);
+  if constexpr (sizeof(R) == 4) _mm_storeh_pi(reinterpret_cast<__m64*>(next), x.z);
+}
+
+}  // namespace qvx

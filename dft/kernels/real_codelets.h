@@ -1,0 +1,36 @@
+// Whole real transforms of lengths up to 32, many lines in one call, as codelets.h has them for
+// complex data.
+//
+// Source and destination are the same lines or don't overlap.
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace qvx {
+
+inline constexpr int longest_real_codelet = 32;
+
+// Neighbouring reals and their spectra: half spectra, or packed with the real value n / 2 in place
+// of the imaginary part of value 0 (`perm`). A result has the same bits however many lines a call
+// brings.
+template <class R>
+using real_codelet = void(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
+                          std::int64_t count, bool perm, R scale);
+
+// By direction (1 is forward) and length.
+template <class R>
+struct real_codelets {
+  static const std::array<real_codelet<R>*, longest_real_codelet + 1> list[2];
+};
+extern template struct real_codelets<float>;
+extern template struct real_codelets<double>;
+
+// For lines of this length, or null.
+template <class R>
+real_codelet<R>* real_codelet_of(std::int64_t length, bool forward) {
+  return length <= longest_real_codelet ? real_codelets<R>::list[forward][std::size_t(length)]
+                                        : nullptr;
+}
+
+}  // namespace qvx
