@@ -13,7 +13,8 @@ template <class T>
 constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 72
                                           : std::is_same_v<T, cdouble> ? 15
                                                                        : 28;
-constexpr std::int64_t most_thin = 8;  // columns
+template <class T>
+constexpr std::int64_t most_thin = is_complex<T> ? 5 : 8;  // columns
 template <class T>
 constexpr std::int64_t most_flat = is_complex<T> ? 8 : 4;  // rows
 
@@ -93,10 +94,10 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
   // Read in place, B has to stay in the cache, and a few rows of A must fill packs.
   const bool in_reach = n * std::min(k, deepest) <= 128 * deepest && (m >= width<T> || n <= 128);
   const bool small = (m <= most_direct_rows<T> && !collide<T>(m, b.view.row)) || k <= 12 ||
-                     (n <= most_thin && m * k <= 8192);
+                     (n <= most_thin<T> && m * k <= 8192);
   const bool direct = c.row == 1 && in_reach && small;
   // These two take whole packs of rows or columns and leave the rest for another way.
-  const bool thin = !direct && n <= most_thin && m > most_direct_rows<T>;
+  const bool thin = !direct && n <= most_thin<T> && m > most_direct_rows<T>;
   const bool flat = !direct && m <= most_flat<T> && n > 128;
   if (part != shape::full || a.stored != shape::full || b.stored != shape::full ||
       !(thin || flat || direct))
