@@ -26,7 +26,7 @@ void multiply_symmetric(const char* side, const char* uplo, i64 m, i64 n, T alph
   const matrix_view<const T> other{b, 1, ldb};
   const bool left = is_letter(side, 'L');
   const i64 order = left ? m : n;
-  constexpr i64 most_copied = 48;
+  constexpr i64 most_copied = is_complex<T> ? 48 : 72;
   if (order <= most_copied) {
     T copy[most_copied * most_copied];
     expand<Hermitian>(triangle(uplo), order, a, lda, copy);
