@@ -17,11 +17,11 @@ struct triangle {
 // A dense matrix beside a sparse one, its rows numbered from the same base. `Count` neighbouring
 // elements of a row are taken at once.
 template <class T, bool RowsContiguous>
-struct panel {
+struct dense_matrix {
   T* cells;
   std::int64_t ld;
 
-  panel(T* first, std::int64_t ld, std::int64_t base) : cells(first), ld(ld) {
+  dense_matrix(T* first, std::int64_t ld, std::int64_t base) : cells(first), ld(ld) {
     cells = at(-base, 0);
   }
 
@@ -64,7 +64,7 @@ std::int64_t find_diagonal(csr_rows<T, I> a, std::int64_t row) {
 // zero.
 template <triangle t, int Columns, bool RowsContiguous, class T, class I>
 void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate,
-                   panel<T, RowsContiguous> b) {
+                   dense_matrix<T, RowsContiguous> b) {
   // Three columns take a pack of two and one of one.
   constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
   constexpr int packs = (Columns + in_pack - 1) / in_pack;
@@ -146,10 +146,10 @@ void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugat
 // hold, then for ever fewer.
 template <triangle t, int Columns, bool RowsContiguous, class T, class I>
 void solve(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate, std::int64_t first,
-           std::int64_t last, panel<T, RowsContiguous> b) {
+           std::int64_t last, dense_matrix<T, RowsContiguous> b) {
   for (; first + Columns <= last; first += Columns)
     solve_columns<t, Columns>(a, rows, unit, conjugate,
-                              panel<T, RowsContiguous>(b.at(0, first), b.ld, 0));
+                              dense_matrix<T, RowsContiguous>(b.at(0, first), b.ld, 0));
   constexpr int fewer = Columns > 4 ? Columns / 2 : Columns - 1;
   if constexpr (fewer > 0) solve<t, fewer>(a, rows, unit, conjugate, first, last, b);
 }
@@ -157,7 +157,7 @@ void solve(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate, std::
 // The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
 template <bool RowsContiguous, class T, class I>
 void solve_diagonal(csr_rows<T, I> a, std::int64_t rows, bool conjugate, T alpha,
-                    std::int64_t first, std::int64_t last, panel<T, RowsContiguous> b) {
+                    std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
   for (std::int64_t r = a.base; r < a.base + rows; r++) {
     const std::int64_t diagonal = find_diagonal(a, r);
     const T d = diagonal < a.end(r) ? a.values[diagonal] : T(0);

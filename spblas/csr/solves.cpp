@@ -9,7 +9,7 @@ namespace {
 // matrices scale them.
 template <letters name, int Columns, bool RowsContiguous, class T, class I>
 void solve_named(csr_rows<T, I> a, std::int64_t rows, const T* alpha, std::int64_t first,
-                 std::int64_t last, panel<T, RowsContiguous> b) {
+                 std::int64_t last, dense_matrix<T, RowsContiguous> b) {
   if constexpr (name.kind == 'd')
     solve_diagonal(a, rows, name.conjugates(), *alpha, first, last, b);
   else
@@ -24,7 +24,7 @@ void svout_seq(const I* n, const T* alpha, const T* values, const I* columns, co
   if (*n < 1) return;
   constexpr int base = name.first_index();
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-  solve_named<name, 1>(a, *n, alpha, 0, 1, panel<T, false>(y, 0, base));
+  solve_named<name, 1>(a, *n, alpha, 0, 1, dense_matrix<T, false>(y, 0, base));
 }
 
 // The right-hand sides from first to last, counted from 1. The indices of A's columns are shifted:
@@ -37,7 +37,7 @@ void smout_par(const I* first, const I* last, const I* n, const void*, const T* 
   const std::int64_t base = name.base == '0' ? *shift : std::int64_t(1) - *shift;
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
   solve_named<name, 8 * width<T>>(a, *n, alpha, *first - std::int64_t(1), *last,
-                                  panel<T, name.layout == 'c'>(b, *ldb, base));
+                                  dense_matrix<T, name.layout == 'c'>(b, *ldb, base));
 }
 
 }  // namespace

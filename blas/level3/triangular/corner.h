@@ -17,20 +17,6 @@ constexpr int factor_index(int row, int column) {
   return factor_count(row) + column;
 }
 
-// 1/x, for the diagonal of a solve.
-template <class T>
-T reciprocal(T x) {
-  return divide(T(1), x);
-}
-[[gnu::noinline]] inline cdouble reciprocal_of_extreme(cdouble x) {
-  return divide(cdouble(1), x);
-}
-inline cdouble reciprocal(cdouble x) {
-  const double norm = x.re * x.re + x.im * x.im;
-  if (norm > 1e-290 && norm < 1e290) return {x.re / norm, -x.im / norm};
-  return reciprocal_of_extreme(x);
-}
-
 // Whether multiplying by a reciprocal is as good as dividing.
 template <class T>
 bool is_accurate(T reciprocal) {
@@ -80,7 +66,7 @@ QVX_INLINE inline bool pack_corner(const lower_triangle<T>& triangle, i64 first,
     unroll<i>([&](auto l) QVX_INLINE { factors[factor_index(i, l)] = factor<T>(a(i, l)); });
     T diagonal = triangle.unit ? T(1) : a(i, i);
     if (Task == task::solve && !triangle.unit) {
-      diagonal = reciprocal(diagonal);
+      diagonal = divide(T(1), diagonal);
       accurate &= is_accurate(diagonal);
     }
     factors[factor_index(i, i)] = factor<T>(diagonal);
