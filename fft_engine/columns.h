@@ -45,7 +45,6 @@ class fft_columns {
   bool init(std::int64_t length, int most);
   // Whether the length is one that it can do.
   explicit operator bool() const { return bool(twiddles_); }
-  std::int64_t length() const { return length_; }
 
   // Transforms up to `most_vectors` columns of vectors.
   void run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends,

@@ -53,10 +53,8 @@ void run_first_stage(const complex<R>* from, complex<R>* to, std::int64_t, std::
     small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(leg.template at<k>(in)); },
                       [&](auto k, complex_pack<R> x) QVX_INLINE {
                         constexpr int result = results::index(k);
-                        const pack<R> z = results::template turned<result>(x, twiddles);
-                        store<1>(out + result, z);
-                        if constexpr (width<complex<R>> == 2)
-                          _mm_storeh_pi(reinterpret_cast<__m64*>(out + Factor + result), z);
+                        store_lines<R>(&out[result].re, &out[Factor + result].re,
+                                       {results::template turned<result>(x, twiddles)});
                       });
     twiddles += Factor - 1;
   });

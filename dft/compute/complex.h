@@ -1,7 +1,6 @@
 // Complex transforms of any rank: passes of lines along each dimension.
 #pragma once
 
-#include <algorithm>
 #include <cstdlib>
 #include <utility>
 

@@ -1,6 +1,5 @@
 // The table of operations through which the core reads and changes a descriptor.
 #include <algorithm>
-#include <cstring>
 
 #include "dft/descriptor/descriptor.h"
 

@@ -26,11 +26,8 @@ struct complex_pack {
 // The same value of two lines or, in double precision, that of the first.
 template <class R>
 QVX_INLINE inline complex_pack<R> load_lines(const R* line, const R* next) {
-  const auto* const value = reinterpret_cast<const complex<R>*>(line);
-  if constexpr (sizeof(R) == 8)
-    return {load(value)};
-  else
-    return {_mm_loadh_pi(load<1>(value), reinterpret_cast<const __m64*>(next))};
+  return {gather<width<complex<R>>>(
+      [&](int k) { return reinterpret_cast<const complex<R>*>(k ? next : line); })};
 }
 template <class R>
 QVX_INLINE inline void store_lines(R* line, R* next, complex_pack<R> x) {

@@ -42,24 +42,17 @@ QVX_INLINE inline void store_planar(void* to, planar<R> z) {
 template <class R>
 QVX_INLINE inline planar<R> load_interleaved(const void* from) {
   const auto* reals = static_cast<const R*>(from);
-  if constexpr (width<R> == 2) {
-    const __m128d a = _mm_loadu_pd(reals), b = _mm_loadu_pd(reals + 2);
-    return {_mm_unpacklo_pd(a, b), _mm_unpackhi_pd(a, b)};
-  } else {
-    const __m128 a = _mm_loadu_ps(reals), b = _mm_loadu_ps(reals + 4);
+  const pack<R> a = load(reals), b = load(reals + width<R>);
+  if constexpr (width<R> == 2)
+    return {interleave_low<8>(a, b), interleave_high<8>(a, b)};
+  else
     return {_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD)};
-  }
 }
 template <class R>
 QVX_INLINE inline void store_interleaved(void* to, planar<R> z) {
   auto* reals = static_cast<R*>(to);
-  if constexpr (width<R> == 2) {
-    _mm_storeu_pd(reals, _mm_unpacklo_pd(z.re, z.im));
-    _mm_storeu_pd(reals + 2, _mm_unpackhi_pd(z.re, z.im));
-  } else {
-    _mm_storeu_ps(reals, _mm_unpacklo_ps(z.re, z.im));
-    _mm_storeu_ps(reals + 4, _mm_unpackhi_ps(z.re, z.im));
-  }
+  store(reals, interleave_low<sizeof(R)>(z.re, z.im));
+  store(reals + width<R>, interleave_high<sizeof(R)>(z.re, z.im));
 }
 
 }  // namespace qvx

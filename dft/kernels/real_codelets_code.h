@@ -9,10 +9,10 @@ namespace qvx {
 
 // A real value of one line or, in single precision, the same one of two lines.
 QVX_INLINE inline complex_pack<double> load_real(const double* line, const double*) {
-  return {_mm_load_sd(line)};
+  return {load<1>(line)};
 }
 QVX_INLINE inline complex_pack<float> load_real(const float* line, const float* next) {
-  return {_mm_movelh_ps(_mm_load_ss(line), _mm_load_ss(next))};
+  return {interleave_low<8>(load<1>(line), load<1>(next))};
 }
 QVX_INLINE inline void store_real(double* line, double*, complex_pack<double> x) {
   _mm_store_sd(line, x.z);
@@ -41,11 +41,9 @@ QVX_INLINE inline complex_pack<double> without_imaginary(complex_pack<double> x)
 QVX_INLINE inline complex_pack<float> without_imaginary(complex_pack<float> x) {
   return {_mm_blend_ps(x.z, _mm_setzero_ps(), 0b1010)};
 }
-QVX_INLINE inline complex_pack<double> conj(complex_pack<double> x) {
-  return {_mm_xor_pd(x.z, _mm_setr_pd(0, -0.0))};
-}
-QVX_INLINE inline complex_pack<float> conj(complex_pack<float> x) {
-  return {_mm_xor_ps(x.z, _mm_setr_ps(0, -0.0f, 0, -0.0f))};
+template <class R>
+QVX_INLINE inline complex_pack<R> conj(complex_pack<R> x) {
+  return {pack<R>(_mm_xor_ps(__m128(x.z), __m128(repeated<complex<R>>(R(0), R(-0.0)))))};
 }
 
 // Reals of as many lines as a register takes.
