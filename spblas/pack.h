@@ -1,8 +1,6 @@
 // What sparse rows need of packs: elements from anywhere.
 #pragma once
 
-#include <cstdint>
-
 #include "qvx/pack.h"
 
 namespace qvx::spblas {

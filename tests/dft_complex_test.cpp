@@ -6,7 +6,6 @@ namespace {
 
 template <class R>
 class complex_transforms : public testing::Test {};
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(complex_transforms, real_types);
 
 // What the whole array holds afterwards. Arrays are reals; `unit` of them make a step.

@@ -6,7 +6,6 @@ namespace {
 
 template <class R>
 class real_transforms : public testing::Test {};
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(real_transforms, real_types);
 
 // Where a packed spectrum of n reals keeps real part (and imaginary part) k; -1: nowhere.

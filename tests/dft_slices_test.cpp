@@ -59,7 +59,6 @@ class slices : public testing::Test {
  private:
   std::vector<char> work_;
 };
-using real_types = testing::Types<float, double>;
 TYPED_TEST_SUITE(slices, real_types);
 
 TYPED_TEST(slices, of_complex_transforms) {

@@ -8,7 +8,6 @@ namespace {
 
 using namespace qvx;
 using namespace qvx::test;
-using i64 = std::int64_t;
 using wide_complex = std::complex<long double>;
 
 // exp(-2 pi i k / n)

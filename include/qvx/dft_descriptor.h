@@ -116,8 +116,8 @@ struct dft_method_table {
 // Routines of the core, one block for all descriptors. The core fills it before the first commit,
 // but for cache_size.
 struct dft_service_hooks {
-  std::int32_t (*limits_apply)(
-      const dft_descriptor*);  // non-zero: small transforms get fewer threads
+  // Non-zero when small transforms get fewer threads.
+  std::int32_t (*limits_apply)(const dft_descriptor*);
   void* reserved_1;
   std::int32_t (*default_threads)(const dft_descriptor*);
   std::int32_t (*small_data_threads)(const dft_descriptor*);
