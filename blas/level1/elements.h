@@ -18,6 +18,7 @@ inline constexpr bool is_double = std::is_same_v<real_of<T>, double>;
 
 struct whole {};
 struct single {};
+struct strided : single {};  // where no element has neighbours
 
 template <class T>
 pack<T> load(whole, const T* x) {

@@ -101,13 +101,13 @@ void sctr(i64 count, const T* x, const i64* indices, T* y) {
   for_listed(count, x, indices, y, [](auto, const T* px, T* py) { *py = *px; });
 }
 
-// x = xx * x + xy * y and y = yx * x + yy * y, both from the old values. Single elements of eight
-// bytes share a pack.
+// x = xx * x + xy * y and y = yx * x + yy * y, both from the old values. Strided elements of
+// eight bytes share a pack.
 template <class T>
 auto transform_step(real_of<T> xx, real_of<T> xy, real_of<T> yx, real_of<T> yy) {
   return [xx = repeated<T>(xx), xy = repeated<T>(xy), yx = repeated<T>(yx), yy = repeated<T>(yy)](
              auto count, T* px, T* py) {
-    if constexpr (sizeof(T) == 8 && std::is_same_v<decltype(count), single>) {
+    if constexpr (sizeof(T) == 8 && std::is_same_v<decltype(count), strided>) {
       const auto high = reinterpret_cast<double*>(py);
       const auto both = _mm_loadh_pd(__m128d(load(count, px)), high);
       const pack<T> sums = interleave_low<8>(xx, yy) * pack<T>(both) +
