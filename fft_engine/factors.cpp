@@ -48,7 +48,7 @@ fft_factors choose_factors(std::int64_t length, int most) {
   return result;
 }
 
-int first_factor(std::int64_t length, int most, int lanes) {
+int choose_first_factor(std::int64_t length, int most, int lanes) {
   const fft_factors all = choose_factors(length, most);
   int best = 0;
   float most_filled = 0;

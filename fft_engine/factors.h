@@ -27,6 +27,6 @@ struct fft_factors {
 fft_factors choose_factors(std::int64_t length, int most);
 
 // The factor to begin with when its results are to fill vectors of `lanes`, at least one. 0: none.
-int first_factor(std::int64_t length, int most, int lanes);
+int choose_first_factor(std::int64_t length, int most, int lanes);
 
 }  // namespace qvx

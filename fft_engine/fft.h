@@ -99,6 +99,12 @@ struct fft_reals {
   operator fft_reals<const R>() const { return {first, stride, distance}; }
 };
 
+// Rows of neighbouring reals as complex values: each pair is one.
+template <class R>
+fft_lines<R> pairs(const fft_reals<R>& rows) {
+  return {rows.first, rows.first + 1, 2, rows.distance};
+}
+
 // `count` real transforms (kind `real`) with the first N/2 + 1 values of their spectra: rows of
 // even length, or neighbouring columns. Source and destination don't overlap, or each row lies
 // under its spectrum. Backward doesn't read the imaginary parts of value 0 and, for even N, of

@@ -203,11 +203,6 @@ class column_block {
 };
 
 template <class R>
-fft_lines<R> pairs(const fft_reals<R>& row) {
-  return {row.first, row.first + 1, 2, row.distance};
-}
-
-template <class R>
 void next(fft_reals<R>& lines, std::int64_t count) {
   lines.first += count * lines.distance;
 }

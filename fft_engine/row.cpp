@@ -38,7 +38,7 @@ bool fft_row<R>::init(std::int64_t length) {
 
   // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
   const int most = length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_column_factor : 8;
-  const int first = first_factor(length, most, width<R>);
+  const int first = choose_first_factor(length, most, width<R>);
   if (first == 0) return true;
   const std::int64_t rest = length / first;
   if (!columns_.init(rest, most)) return false;

@@ -156,6 +156,7 @@ TYPED_TEST(complex_transforms, shares_and_refused_memory) {
        .in_distance = 1,
        .out_distance = 1},
       {.lengths = {20, 30, 34}},
+      {.lengths = {256, 20, 3}},  // columns whose values are whole pages apart
   };
   for (const auto& s : table) {
     SCOPED_TRACE(testing::Message() << s);

@@ -44,12 +44,6 @@ fft_lines<R> skip(const fft_lines<R>& lines, std::int64_t count) {
   return {lines.re + step, lines.im + step, lines.stride, lines.distance};
 }
 
-// The values in such rows.
-template <class R>
-fft_lines<R> pairs(const fft_reals<R>& rows) {
-  return {rows.first, rows.first + 1, 2, rows.distance};
-}
-
 template <class R>
 std::int64_t reals(const fft_reals<R>&, std::int64_t n) {
   return n;

@@ -48,7 +48,8 @@ bool are_columns(const fft_lines<R>& lines) {
 }
 
 // Whether values so far apart have so few places in the first cache that they drive each other out.
-// It has room for 8 values that are whole pages apart, for 16 at half the distance.
+// It has room for 8 values that are whole pages apart, for 16 at half the distance. Neighbours of
+// such lines are better done together.
 template <class R>
 bool is_crowded(std::int64_t n, const fft_lines<R>& lines) {
   const std::int64_t step = lines.stride * std::int64_t(sizeof(R));

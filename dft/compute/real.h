@@ -58,7 +58,7 @@ inline packed_places places_of(fft_layout layout, std::int64_t n) {
 
 // The layout `ccs` is a half spectrum whose parts are as far apart as the reals.
 template <class R>
-fft_lines<R> half_spectra(const fft_reals<R>& packed) {
+fft_lines<R> as_half_spectra(const fft_reals<R>& packed) {
   return {packed.first, packed.first + packed.stride, 2 * packed.stride, packed.distance};
 }
 
@@ -78,7 +78,7 @@ std::int32_t packed_lines(dft_line_routine* routine, dft_descriptor* node, const
 template <class R>
 std::int32_t to_packed(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
                        const fft_reals<R>& to, std::int64_t count, void* work) {
-  if (is_ccs(node)) return to_spectra(routine, node, from, half_spectra(to), count, work);
+  if (is_ccs(node)) return to_spectra(routine, node, from, as_half_spectra(to), count, work);
   const std::int64_t n = node->length;
   return packed_lines<R, true>(routine, node, from, n, to, n, count, work);
 }
@@ -87,7 +87,7 @@ std::int32_t to_packed(dft_line_routine* routine, dft_descriptor* node, const ff
 template <class R>
 std::int32_t from_packed(dft_descriptor* node, const fft_reals<R>& from, const fft_reals<R>& to,
                          std::int64_t count, void* work) {
-  if (is_ccs(node)) return from_spectra(node, half_spectra(from), to, count, work);
+  if (is_ccs(node)) return from_spectra(node, as_half_spectra(from), to, count, work);
   const std::int64_t n = node->length;
   return packed_lines<R, false>(&real_line<R, false>, node, from, n, to, n, count, work);
 }
