@@ -18,11 +18,11 @@ constexpr std::int64_t most_thin = is_complex<T> ? 5 : 8;  // columns
 template <class T>
 constexpr std::int64_t most_flat = is_complex<T> ? 8 : 4;  // rows
 
-// Vectors that lie whole pages apart push each other out of the cache. That does no harm to a few
-// rows, which look at them only once.
+// Vectors that lie whole pages apart push each other out of the cache. With a few rows, hardly more
+// than a line of each, that does no harm.
 template <class T>
 bool collide(std::int64_t rows, std::ptrdiff_t stride) {
-  return rows > most_together && stride * std::ptrdiff_t(sizeof(T)) % 4096 == 0;
+  return rows * sizeof(T) > 96 && stride * std::ptrdiff_t(sizeof(T)) % 4096 == 0;
 }
 
 // A's rows are used where they are if they can be.
