@@ -4,7 +4,7 @@
 #include <functional>
 #include <numeric>
 
-#include "dft.h"
+#include "core/dft.h"
 #include "support.h"
 
 namespace qvx::bench {

@@ -2,7 +2,7 @@
 // 64 bits.
 #include <type_traits>
 
-#include "core.h"
+#include "core/core.h"
 #include "qvx/complex.h"
 
 using namespace qvx;

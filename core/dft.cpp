@@ -1,5 +1,5 @@
 // The core's side of transforms: creating descriptors and building the nodes of a commit.
-#include "dft.h"
+#include "core/dft.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,7 +1,7 @@
 // Transforms in the stand-in core.
 #pragma once
 
-#include "core.h"
+#include "core/core.h"
 #include "qvx/dft_descriptor.h"
 
 namespace qvx::core {

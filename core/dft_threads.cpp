@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-#include "dft.h"
+#include "core/dft.h"
 #include "qvx/dft_core.h"
 
 namespace qvx::core {

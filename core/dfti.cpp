@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <vector>
 
-#include "dft.h"
+#include "core/dft.h"
 
 namespace qvx::core {
 namespace {

@@ -8,7 +8,7 @@
 #include <mutex>
 #include <vector>
 
-#include "core.h"
+#include "core/core.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "core.h"
+#include "core/core.h"
 
 #ifdef _WIN32
 #include <windows.h>

@@ -4,7 +4,7 @@
 
 #include <numbers>
 
-#include "dft.h"
+#include "core/dft.h"
 #include "support.h"
 
 namespace qvx::test {

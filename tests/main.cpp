@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "core.h"
+#include "core/core.h"
 
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);

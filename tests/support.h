@@ -12,7 +12,7 @@
 #include <string>
 #include <vector>
 
-#include "core.h"
+#include "core/core.h"
 #include "qvx/complex.h"
 
 namespace qvx::test {
