@@ -88,7 +88,7 @@ std::int32_t compute_short_row(dft_descriptor* d, void* a1, void* a2, void*, voi
 template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
   if (!is_alone(root) || root->committed_rank > 2) return &compute<R, Forward>;
-  if (root->committed_rank == 2) return &compute_plane<R, Forward>;
+  if (root->flags & plane) return &compute_plane<R, Forward>;
   return root->flags & direct && root->length <= longest_codelet ? &compute_short_row<R, Forward>
                                                                  : &compute_line<R, Forward>;
 }

@@ -93,7 +93,7 @@ std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, v
 // In place, each row must lie under its spectrum.
 template <class R, bool Forward>
 bool is_small_plane(const dft_descriptor* root) {
-  if (!is_alone(root) || root->committed_rank != 2 || !has_half_spectrum(root) ||
+  if (!is_alone(root) || !(root->flags & plane) || !has_half_spectrum(root) ||
       root->input_stride != 1 || root->output_stride != 1)
     return false;
   const dft_descriptor* const next = root->next_node;
