@@ -8,6 +8,7 @@
 #include <cstdint>
 
 #include "qvx/complex.h"
+#include "qvx/unroll.h"
 
 namespace qvx {
 
@@ -21,17 +22,18 @@ using codelet = void(const R* from, std::int64_t stride, std::int64_t distance, 
                      bool forward, R scale);
 
 // By length. In single precision the even lengths above 32 have none, but for 64.
-template <class R>
+template <class R, int First, int Last>
 struct codelets {
-  static const std::array<codelet<R>*, longest_codelet + 1> list;
+  static const std::array<codelet<R>*, Last - First + 1> list;
 };
-extern template struct codelets<float>;
-extern template struct codelets<double>;
 
 // For lines of this length, or null.
 template <class R>
 codelet<R>* codelet_of(std::int64_t length) {
-  return length <= longest_codelet ? codelets<R>::list[std::size_t(length)] : nullptr;
+  const auto n = std::size_t(length);
+  if (n <= 32) return codelets<R, 1, 32>::list[n - 1];
+  if (n <= 48) return codelets<R, 33, 48>::list[n - 33];
+  return n <= longest_codelet ? codelets<R, 49, longest_codelet>::list[n - 49] : nullptr;
 }
 
 // In single precision a line that is alone would leave registers half empty. Even lengths from 4 on
@@ -41,12 +43,12 @@ extern const std::array<row_codelet*, longest_codelet + 1> row_codelets;
 
 // One line of neighbouring values, of any length up to 64.
 template <class R>
-void run_row_codelet(std::int64_t length, const complex<R>* from, complex<R>* to, bool forward,
-                     R scale) {
+QVX_INLINE inline void run_row_codelet(std::int64_t length, const complex<R>* from, complex<R>* to,
+                                       bool forward, R scale) {
   if constexpr (sizeof(R) == 4)
     if (const auto codelet = row_codelets[std::size_t(length)])
       return codelet(from, to, forward, scale);
-  codelets<R>::list[std::size_t(length)](&from->re, 2, 0, &to->re, 2, 0, 1, forward, scale);
+  codelet_of<R>(length)(&from->re, 2, 0, &to->re, 2, 0, 1, forward, scale);
 }
 
 }  // namespace qvx

@@ -1,4 +1,4 @@
-// The code of the codelets. Each precision is compiled in a file of its own: it takes a while.
+// The code of the codelets. It takes a while to compile, so several files share the work.
 #pragma once
 
 #include "dft/kernels/codelets.h"
@@ -42,7 +42,8 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
 }
 
 constexpr bool is_usual(int length) {
-  return length <= 32 || length == 64;
+  return length <= 16 || length == 20 || length == 24 || length == 25 || length == 30 ||
+         length == 32 || length == 64;
 }
 
 template <int N, class R>
@@ -67,19 +68,20 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
 
 template <int N, class R>
 constexpr codelet<R>* codelet_or_null() {
-  if constexpr (sizeof(R) == 8 || N % 2 || is_usual(N))
+  if constexpr (sizeof(R) == 8 || N % 2 || N <= 32 || N == 64)
     return &run_codelet<N, R>;
   else
     return nullptr;
 }
 
-template <class R>
-constexpr auto line_codelets = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<codelet<R>*, longest_codelet + 1>{nullptr, codelet_or_null<I + 1, R>()...};
+template <class R, int First, int Last>
+constexpr auto codelets_between = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array{codelet_or_null<First + I, R>()...};
 }
-(std::make_integer_sequence<int, longest_codelet>{});
+(std::make_integer_sequence<int, Last - First + 1>{});
 
-template <class R>
-const std::array<codelet<R>*, longest_codelet + 1> codelets<R>::list = line_codelets<R>;
+template <class R, int First, int Last>
+const std::array<codelet<R>*, Last - First + 1> codelets<R, First, Last>::list =
+    codelets_between<R, First, Last>;
 
 }  // namespace qvx

@@ -1,0 +1,3 @@
+#include "dft/kernels/codelets_code.h"
+
+template struct qvx::codelets<double, 1, 32>;

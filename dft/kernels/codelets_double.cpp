@@ -1,3 +1,0 @@
-#include "dft/kernels/codelets_code.h"
-
-template struct qvx::codelets<double>;
