@@ -150,8 +150,10 @@ bool fft_dft_takes_columns(const fft_dft_spec<R>& spec) {
 template <class R>
 std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>& spec) {
   const bool odd = spec.kind == fft_kind::real && spec.length % 2;
+  // Short lines of odd length go in pairs.
+  const std::int64_t values = std::max<std::int64_t>(spec.length, 2 * longest_codelet);
   const std::int64_t size =
-      rows_size(spec) + (odd ? padded(spec.length) * std::int64_t(sizeof(complex<R>)) : 0);
+      rows_size(spec) + (odd ? padded(values) * std::int64_t(sizeof(complex<R>)) : 0);
   return size ? size + 64 : 0;
 }
 

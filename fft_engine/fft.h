@@ -105,10 +105,9 @@ fft_lines<R> pairs(const fft_reals<R>& rows) {
   return {rows.first, rows.first + 1, 2, rows.distance};
 }
 
-// `count` real transforms (kind `real`) with the first N/2 + 1 values of their spectra: rows of
-// even length, or neighbouring columns. Source and destination don't overlap, or each row lies
-// under its spectrum. Backward doesn't read the imaginary parts of value 0 and, for even N, of
-// value N/2.
+// `count` real transforms (kind `real`) with the first N/2 + 1 values of their spectra: rows, or
+// neighbouring columns. Source and destination don't overlap, or each row lies under its spectrum.
+// Backward doesn't read the imaginary parts of value 0 and, for even N, of value N/2.
 template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, std::int64_t count,

@@ -223,6 +223,72 @@ void in_turn(From from, To to, std::int64_t count, std::int64_t most, const Body
   }
 }
 
+// Rows of odd length are complex ones without imaginary parts. Short ones go as many at a time as a
+// register takes. In their spectra value 1 comes after `parts` reals: 1 when value 0 has no
+// imaginary part.
+template <class R>
+class odd_rows {
+ public:
+  odd_rows(const fft_dft_spec<R>& spec, int parts, R scale, void* work)
+      : spec_(spec), parts_(parts), scale_(scale), z_(static_cast<complex<R>*>(work)) {}
+
+  void forward(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
+               std::int64_t count) const {
+    each(count, [&](std::int64_t first, std::int64_t lines) {
+      for (std::int64_t t = 0; t < lines; t++)
+        std::copy_n(from + (first + t) * distance, n_, z_ + t * n_);
+      transform(lines, true);
+      for (std::int64_t t = 0; t < lines; t++) {
+        const complex<R>* const z = z_ + t * n_;
+        R* const spectrum = to + (first + t) * to_distance;
+        spectrum[0] = z->re;
+        if (parts_ == 2) spectrum[1] = 0;
+        std::copy_n(&z[1].re, n_ - 1, spectrum + parts_);
+      }
+    });
+  }
+
+  void backward(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
+                std::int64_t count) const {
+    each(count, [&](std::int64_t first, std::int64_t lines) {
+      for (std::int64_t t = 0; t < lines; t++) {
+        complex<R>* const z = z_ + t * n_;
+        const R* next = from + (first + t) * distance;
+        z[0] = *next;
+        next += parts_;
+        for (std::int64_t k = 1; k <= n_ / 2; k++, next += 2) {
+          z[k] = {next[0], next[1]};
+          z[n_ - k] = {next[0], -next[1]};
+        }
+      }
+      transform(lines, false);
+      for (std::int64_t t = 0; t < lines; t++)
+        for (std::int64_t i = 0; i < n_; i++) to[(first + t) * to_distance + i] = z_[t * n_ + i].re;
+    });
+  }
+
+ private:
+  template <class Body>
+  void each(std::int64_t count, const Body& body) const {
+    const std::int64_t most = codelet_ ? width<complex<R>> : 1;
+    for (std::int64_t t = 0; t < count; t += most) body(t, std::min(most, count - t));
+  }
+
+  void transform(std::int64_t lines, bool forward) const {
+    if (codelet_)
+      codelet_(&z_->re, 2, 2 * n_, &z_->re, 2, 2 * n_, lines, forward, scale_);
+    else
+      fft_dft_row(spec_, z_, z_, !forward, scale_, z_ + n_);
+  }
+
+  const fft_dft_spec<R>& spec_;
+  const std::int64_t n_ = spec_.length;
+  codelet<R>* const codelet_ = codelet_of<R>(n_);
+  const int parts_;
+  const R scale_;
+  complex<R>* const z_;
+};
+
 // Rows, as many at a time as stay in the cache for their second half. 0: these are columns.
 template <class R, class Reals>
 std::int64_t rows_at_once(const fft_dft_spec<R>& spec, const Reals& lines) {
@@ -239,6 +305,9 @@ void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_ide
   using values = fft_lines<R>;
   const std::int64_t h = spec.length / 2;
   if (const std::int64_t rows = rows_at_once(spec, source)) {
+    if (spec.length % 2)
+      return odd_rows<R>(spec, 2, scale, work)
+          .forward(source.first, source.distance, spectrum.re, spectrum.distance, count);
     in_turn(source, spectrum, count, rows, [&](const reals& x, const values& y, std::int64_t now) {
       fft_dft_fwd(spec, pairs(x), y, now, scale / 2, work);
       for (std::int64_t t = 0; t < now; t++) {
@@ -267,6 +336,9 @@ void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
   using values = fft_lines<const R>;
   const std::int64_t h = spec.length / 2;
   if (const std::int64_t rows = rows_at_once(spec, destination)) {
+    if (spec.length % 2)
+      return odd_rows<R>(spec, 2, scale, work)
+          .backward(spectrum.re, spectrum.distance, destination.first, destination.distance, count);
     in_turn(spectrum, destination, count, rows,
             [&](const values& x, const reals& y, std::int64_t now) {
               for (std::int64_t t = 0; t < now; t++) {
@@ -294,16 +366,9 @@ void fft_dft_fwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* s
                    std::type_identity_t<R> scale, void* work) {
   const std::int64_t n = spec.length;
   auto* const z = reinterpret_cast<complex<R>*>(spectrum);
-  if (n % 2) {
-    auto* const line = static_cast<complex<R>*>(work);
-    for (std::int64_t i = 0; i < n; i++) line[i] = source[i];
-    fft_dft_row(spec, line, line, false, scale, line + n);
-    const int parts = layout == fft_layout::ccs ? 2 : 1;
-    spectrum[0] = line[0].re;
-    if (parts == 2) spectrum[1] = 0;
-    std::copy_n(&line[1].re, n - 1, spectrum + parts);
-    return;
-  }
+  if (n % 2)
+    return odd_rows<R>(spec, layout == fft_layout::ccs ? 2 : 1, scale, work)
+        .forward(source, 0, spectrum, 0, 1);
   fft_dft_row(spec, reinterpret_cast<const complex<R>*>(source), z, false, scale / 2, work);
   recombine_row<R, false>(z, z, n / 2, spec.real_twiddles.get());
   const complex<R> both = real_ends(R(2) * z[0]);
@@ -322,18 +387,9 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* s
                    std::type_identity_t<R> scale, void* work) {
   const std::int64_t n = spec.length;
   const auto* from = reinterpret_cast<const complex<R>*>(spectrum);
-  if (n % 2) {
-    auto* const line = static_cast<complex<R>*>(work);
-    const R* next = spectrum + (layout == fft_layout::ccs ? 2 : 1);
-    line[0] = spectrum[0];
-    for (std::int64_t k = 1; k <= n / 2; k++, next += 2) {
-      line[k] = {next[0], next[1]};
-      line[n - k] = {next[0], -next[1]};
-    }
-    fft_dft_row(spec, line, line, true, scale, line + n);
-    for (std::int64_t i = 0; i < n; i++) destination[i] = line[i].re;
-    return;
-  }
+  if (n % 2)
+    return odd_rows<R>(spec, layout == fft_layout::ccs ? 2 : 1, scale, work)
+        .backward(spectrum, 0, destination, 0, 1);
   auto* const z = reinterpret_cast<complex<R>*>(destination);
   complex<R> both = from[0];
   if (layout == fft_layout::ccs) {

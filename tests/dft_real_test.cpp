@@ -203,6 +203,7 @@ TYPED_TEST(real_transforms, half_spectrum_out_of_place) {
        .out = {0, 1, 6},
        .forward_scale = 2,
        .backward_scale = 0.1},
+      {.lengths = {45}, .count = 5, .in_distance = 45, .out_distance = 23},
       {.lengths = {9, 7},
        .in = {1, 2, 20},
        .out = {3, 2, 11},
@@ -233,6 +234,7 @@ TYPED_TEST(real_transforms, half_spectrum_in_place) {
   const transform_settings table[] = {
       // Rows that lie under their spectra.
       {.lengths = {12}, .count = 3, .in_distance = 14, .out_distance = 7},
+      {.lengths = {35}, .count = 5, .in_distance = 36, .out_distance = 18},
       {.lengths = {9, 4}, .in = {0, 1, 10}, .out = {0, 1, 5}},
       {.lengths = {6, 5, 4},
        .in = {2, 1, 8, 40},

@@ -117,7 +117,7 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
       codelet && spectrum != fft_layout::pack)
     codelet(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
             scale);
-  else if (spectrum != fft_layout::ccs || from.distance == 0 || node->length % 2)
+  else if (spectrum != fft_layout::ccs || from.distance == 0)
     for (std::int64_t t = 0; t < count; t++)
       (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from.first + t * from.distance,
                                                       to.first + t * to.distance, spectrum, scale,
