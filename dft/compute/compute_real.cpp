@@ -2,6 +2,7 @@
 #include "dft/compute/half_spectrum.h"
 #include "dft/compute/packed_spectrum.h"
 #include "qvx/dft_core.h"
+#include "qvx/pack.h"
 
 namespace qvx::dft {
 namespace {
@@ -119,6 +120,31 @@ std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, vo
   return success;
 }
 
+// With its half spectrum, wherever both lie.
+template <class R, bool Forward>
+std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const sides<R, Forward> all(d, a1, a2);
+  const std::int64_t n = d->length, half = n / 2 + 1;
+  const std::int64_t in = all.in_unit * d->input_stride, out = all.out_unit * d->output_stride;
+  R row[longest_real_codelet + 2];
+  const auto transform = [&] {
+    real_codelet_of<R>(n, Forward)(row, 0, row, 0, 1, false, d->*fields<R>::scale[Forward]);
+  };
+  if constexpr (Forward) {
+    // Stored one by one, the reals would keep the codelet waiting, which loads several at once.
+    for (std::int64_t i = 0; i < n; i += width<R>)
+      store(row + i, qvx::gather<width<R>>(
+                         [&](std::int64_t k) { return all.input + std::min(i + k, n - 1) * in; }));
+    transform();
+    scatter<R>(row, 0, half, 1, {all.output, all.output + 1, out, 0});
+  } else {
+    gather<R>({all.input, all.input + 1, in, 0}, half, 1, row, 0);
+    transform();
+    scatter<R>(row, 0, n, 1, {all.output, out, 0});
+  }
+  return success;
+}
+
 // In place with offsets, reals may overlap their half spectrum in ways that only compute() sorts
 // out.
 template <class R, bool Forward>
@@ -126,6 +152,10 @@ dft_compute_routine* routine_for(const dft_descriptor* root) {
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
   if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
+  const bool short_line =
+      is_alone(root) && root->committed_rank == 1 && real_codelet_of<R>(root->length, Forward);
+  if (short_line && has_half_spectrum(root) && (!(root->flags & direct) || overlap))
+    return &compute_short_strided_line<R, Forward>;
   if (!is_alone(root) || !(root->flags & direct) || overlap) return &compute<R, Forward>;
   return real_codelet_of<R>(root->length, Forward) && layout(root) != fft_layout::pack
              ? &compute_short_line<R, Forward>
