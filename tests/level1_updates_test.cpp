@@ -13,7 +13,7 @@ void expect_steps(Call call, Step step, std::vector<i64> increments_of_y = {1, 2
     for (const i64 incx : increments)
       for (const i64 incy : increments_of_y)
         for (const int shift : {0, 1, 3}) {
-          strided<T> x(n, incx, 1, shift), y(n, incy, 2), expected_x(n, incx, 1),
+          strided<T> x(n, incx, 1, shift), y(n, incy, 2, shift / 2), expected_x(n, incx, 1),
               expected_y(n, incy, 2);
           call(&n, x.data(), &incx, y.data(), &incy);
           const i64 width = 16 / sizeof(T), whole = incx == 1 && incy == 1 ? n / width * width : 0;

@@ -192,6 +192,25 @@ template <class T>
 using ger_routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*,
                          const i64*, T*, const i64*);
 
+TYPED_TEST(Level2General, UpdateRoundsTheSameWhereverTheMatrixLies) {
+  using T = TypeParam;
+  const auto ger = entry<ger_routine<T>>(name<T>(is_complex<T> ? "x*geru" : "x*ger"));
+  const i64 m = 13, n = 7, one = 1;
+  const auto a = random_values<T>(m * n, 1), x = random_values<T>(m, 2), y = random_values<T>(n, 3);
+  const T alpha = T(real_of<T>(0.7));
+  auto first = a;
+  ger(&m, &n, &alpha, x.data(), &one, y.data(), &one, first.data(), &m);
+  for (const i64 lda : {m, m + 1})
+    for (int shift = 0; shift < 4; shift++) {  // by parts of a complex element
+      std::vector<real_of<T>> cells(std::size_t(lda * n * 2 + shift));
+      T* const moved = reinterpret_cast<T*>(cells.data() + shift);
+      for (i64 j = 0; j < n; j++) std::copy_n(&a[j * m], m, moved + j * lda);
+      ger(&m, &n, &alpha, x.data(), &one, y.data(), &one, moved, &lda);
+      for (i64 i = 0; i < m * n; i++)
+        ASSERT_TRUE(same_bits(first[i], moved[i / m * lda + i % m])) << shift << " at " << i;
+    }
+}
+
 TYPED_TEST(Level2General, RankOneUpdate) {
   using T = TypeParam;
   for (const std::string kind : {"", "u", "c"}) {

@@ -89,7 +89,7 @@ QVX_INLINE inline R sum_contiguous(i64 n, Term term) {
 
 // first + term(i) and so on, in one running sum or in two that take turns.
 template <int Sums, class T, class Term>
-T sum_in_turn(T first, i64 i, i64 n, Term term) {
+QVX_INLINE inline T sum_in_turn(T first, i64 i, i64 n, Term term) {
   if (Sums == 2 && i <= n - 2) {
     T second{};
     for (; i <= n - 2; i += 2) {
@@ -142,6 +142,7 @@ QVX_INLINE inline T dot_contiguous(i64 n, const T* x, const T* y) {
   constexpr i64 block = is_double<T> ? 2 : 32;
   const i64 end = n / block * block;
   i64 i = 0;
+#pragma GCC unroll 2
   for (; i < end; i += 2 * width<T>) {
     add(whole{}, i, 0);
     add(whole{}, i + width<T>, 1);

@@ -209,9 +209,9 @@ QVX_INLINE inline void add_dot_columns(index rows, const columns<N, contiguous<c
 }
 
 // One pack of a column.
-template <int Count, int M, class T>
+template <int Count, bool Aligned = false, int M, class T>
 QVX_INLINE inline void update(T* a, const operand<T> (&x)[M], const factor<T> (&t)[M]) {
-  pack<T> sum = load<Count>(a);
+  pack<T> sum = load<Count, Aligned>(a);
   unroll<M>([&](auto v) QVX_INLINE { sum += x[v] * t[v]; });
   store<Count>(a, sum);
 }
@@ -219,12 +219,19 @@ QVX_INLINE inline void update(T* a, const operand<T> (&x)[M], const factor<T> (&
 template <int N, int M, class T, class Vector>
 QVX_INLINE inline void update_columns(index rows, const columns<N, contiguous<T>>& a,
                                       const columns<M, Vector>& x, const factor<T> (&t)[N][M]) {
-  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
-    operand<T> values[M];
-    unroll<M>([&](auto v)
-                  QVX_INLINE { values[v] = operand<T>(x.column[v].template load<Count>(i)); });
-    unroll<N>([&](auto c) QVX_INLINE { update<Count>(a.column[c].start + i, values, t[c]); });
-  });
+  const auto update_rows = [&]<bool Aligned>() QVX_INLINE {
+    for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+      operand<T> values[M];
+      unroll<M>([&](auto v)
+                    QVX_INLINE { values[v] = operand<T>(x.column[v].template load<Count>(i)); });
+      unroll<N>([&](auto c)
+                    QVX_INLINE { update<Count, Aligned>(a.column[c].start + i, values, t[c]); });
+    });
+  };
+  if constexpr (is_complex<T> && N >= 4)
+    if (std::all_of(a.column, a.column + N, [](auto c) { return is_aligned(c.start); }))
+      return update_rows.template operator()<true>();
+  update_rows.template operator()<false>();
 }
 
 }  // namespace qvx::level2

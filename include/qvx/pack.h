@@ -4,6 +4,7 @@
 
 #include <smmintrin.h>
 
+#include <cstdint>
 #include <type_traits>
 
 #include "qvx/complex.h"
@@ -22,11 +23,20 @@ using pack = typename pack_type<std::remove_const_t<T>>::type;
 template <class T>
 inline constexpr int width = 16 / sizeof(T);
 
+// Whether a pack lies at a multiple of 16 bytes. An addition can take such a one straight from
+// memory, which saves an instruction.
+template <class T>
+inline bool is_aligned(const T* address) {
+  return std::uintptr_t(address) % 16 == 0;
+}
+
 // The first `Count` elements of a pack; a load clears the others.
-template <int Count, class T>
+template <int Count, bool Aligned = false, class T>
 inline pack<T> load(const T* from) {
   if constexpr (Count == 3)
     return (pack<T>)_mm_movelh_ps((__m128)load<2>(from), _mm_load_ss(from + 2));
+  else if constexpr (Count == width<T> && Aligned)
+    return (pack<T>)_mm_load_ps(reinterpret_cast<const float*>(from));
   else if constexpr (Count == width<T>)
     return (pack<T>)_mm_loadu_ps(reinterpret_cast<const float*>(from));
   else if constexpr (Count * sizeof(T) == 8)
