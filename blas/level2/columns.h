@@ -178,9 +178,15 @@ template <int N, class T, class Source>
 QVX_INLINE inline void dot_columns(index rows, const columns<N, contiguous<const T>>& a, Source x,
                                    bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
-  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
-    const operand<T> value(x.template load<Count>(i));
-    unroll<N>([&](auto c) QVX_INLINE { sums[c].add(a.column[c].template load<Count>(i), value); });
+  // One pack of real numbers at a time would be a loop so short that its speed depends on its place
+  // in the code.
+  for_rows<is_complex<T> ? 1 : 2>(a, rows, [&]<int Packs, int Count>(index first) QVX_INLINE {
+    unroll<Packs>([&](auto p) QVX_INLINE {
+      const index i = first + p * Count;
+      const operand<T> value(x.template load<Count>(i));
+      unroll<N>([&](auto c)
+                    QVX_INLINE { sums[c].add(a.column[c].template load<Count>(i), value); });
+    });
   });
   finish(sums, conjugate, s);
 }
@@ -228,6 +234,7 @@ QVX_INLINE inline void update_columns(index rows, const columns<N, contiguous<T>
                     QVX_INLINE { update<Count, Aligned>(a.column[c].start + i, values, t[c]); });
     });
   };
+  // It makes groups of complex columns a tenth faster.
   if constexpr (is_complex<T> && N >= 4)
     if (std::all_of(a.column, a.column + N, [](auto c) { return is_aligned(c.start); }))
       return update_rows.template operator()<true>();
