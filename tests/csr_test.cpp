@@ -372,7 +372,7 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
 TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const I n = 23, sides = 46, one = 1, none = 0;
+  const I n = 23, sides = 91, none = 0;
   const T alpha = some_scalar<T>();
 
   const auto test = [&](const word& w, const std::string& name) {
@@ -388,7 +388,9 @@ TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
           a.end.data(), b, &ld, &none);
     };
     auto together = random_values<T>(n * sides), alone = together;
-    solve(one, sides, together.data());
+    // 46 and 45 leave blocks of two and of one column.
+    solve(1, 46, together.data());
+    solve(47, sides, together.data());
     for (I j = 1; j <= sides; j++) solve(j, j, alone.data());
     EXPECT_EQ(std::memcmp(together.data(), alone.data(), alone.size() * sizeof(T)), 0);
   };

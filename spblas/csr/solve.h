@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 
 #include "qvx/unroll.h"
 #include "spblas/pivot.h"
@@ -28,6 +29,8 @@ struct dense_matrix {
   T* at(std::int64_t row, std::int64_t column) const {
     return RowsContiguous ? cells + row * ld + column : cells + row + column * ld;
   }
+
+  dense_matrix from(std::int64_t column) const { return {at(0, column), ld, 0}; }
 
   template <int Count>
   pack<T> load(std::int64_t row, std::int64_t column) const {
@@ -57,101 +60,129 @@ std::int64_t find_diagonal(csr_rows<T, I> a, std::int64_t row) {
   return k;
 }
 
-// op(A)*X = B for `Columns` neighbouring columns.
+// body(constant<size>, column) for each block of `count` columns: of `Size` as long as there are as
+// many, then ever smaller ones.
+template <int Size, class Body>
+QVX_INLINE inline void in_blocks(std::int64_t count, const Body& body, std::int64_t column = 0) {
+  for (; column + Size <= count; column += Size) body(constant<Size>{}, column);
+  constexpr int smaller = Size > 4 ? Size / 2 : Size - 1;
+  if constexpr (smaller > 0) in_blocks<smaller>(count, body, column);
+}
+
+// op(A)*X = B for `count` columns: a single block of `Size`, or blocks of up to `Size` that each
+// row goes through before the next one.
 //
 // In a row, entries left of the diagonal stand before it, and those right of it behind. The one
 // nearest to the diagonal takes its place if it isn't stored; a row without any has the divisor
 // zero.
-template <triangle t, int Columns, bool RowsContiguous, class T, class I>
+template <triangle t, int Size, bool SingleBlock, bool RowsContiguous, class T, class I>
 void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate,
-                   dense_matrix<T, RowsContiguous> b) {
-  // Three columns take a pack of two and one of one.
-  constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
-  constexpr int packs = (Columns + in_pack - 1) / in_pack;
-  // The row at hand and the one solved before it. That is the one needed last and at once, sooner
-  // than memory could give it back. Where many columns are at work, the wait doesn't show.
-  pack<T> x[packs], latest[packs] = {};
+                   std::int64_t count, dense_matrix<T, RowsContiguous> b) {
+  // Few columns keep the row solved before. It is needed last and at once, sooner than memory could
+  // give it back. Where many columns are at work, the wait doesn't show.
+  constexpr bool few = SingleBlock && Size <= 2 * width<T>;
+  pack<T> latest[2] = {};
   std::int64_t solved = a.base - 1;
-
-  const auto get = [&]<int i>(std::int64_t row, constant<i>) QVX_INLINE {
-    return b.template load<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack);
-  };
-  const auto set = [&]<int i>(std::int64_t row, constant<i>, pack<T> v) QVX_INLINE {
-    b.template store<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack, v);
-  };
   // A stored value as a factor, conjugated or not.
   [[maybe_unused]] const pack<T> signs = conjugate ? repeated<T>(1, -1) : repeated<T>(-1, 1);
-  const auto entry = [&](std::int64_t k) QVX_INLINE {
-    if constexpr (is_complex<T>)
-      return factor<T>(repeated<T>(a.values[k].re), repeated<T>(a.values[k].im) * signs);
-    else if constexpr (Columns == 1)
-      return load<1>(a.values + k);
-    else
-      return factor<T>(a.values[k]);
-  };
-  const auto subtract = [&](std::int64_t k) QVX_INLINE {
-    const auto v = entry(k);
-    const std::int64_t other = a.columns[k];
-    if (packs <= 2 && other == solved) [[unlikely]]
-      unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * latest[i]; });
-    else
-      unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * get(other, i); });
-  };
-  const auto subtract_from_other = [&](std::int64_t k) QVX_INLINE {
-    const auto v = entry(k);
-    const std::int64_t other = a.columns[k];
-    unroll<packs>([&](auto i) QVX_INLINE { set(other, i, get(other, i) - v * x[i]); });
-  };
+  pivot<T> by_d(T(1));  // the row's first block sets it
 
   constexpr bool forwards = t.lower != t.transposed;
   for (std::int64_t i = 0; i < rows; i++) {
     const std::int64_t r = a.base + (forwards ? i : rows - 1 - i);
     const std::int64_t begin = a.begin(r), end = a.end(r);
-    unroll<packs>([&](auto i) QVX_INLINE { x[i] = get(r, i); });
     const auto in_row = [&](std::int64_t k) { return begin <= k && k < end; };
-    const auto finish = [&](std::int64_t diagonal) QVX_INLINE {
-      if (!unit) {
-        const T d = in_row(diagonal) ? a.values[diagonal] : T(0);
-        const pivot<T> by_d(conjugate ? conj(d) : d);
-        unroll<packs>([&](auto i) QVX_INLINE { x[i] = by_d.divide(x[i], in_pack); });
-      }
-      unroll<packs>([&](auto i) QVX_INLINE { set(r, i, latest[i] = x[i]); });
-      solved = r;
-    };
     // Whether the entry found beside a unit diagonal is one to use.
     const auto beside = [&](std::int64_t k) { return unit && in_row(k) && a.columns[k] != r; };
 
-    if constexpr (t.lower && !t.transposed) {
-      std::int64_t k = begin;
-      for (; k < end && a.columns[k] <= solved; k++) subtract(k);
-      finish(k);
-    } else if constexpr (!t.transposed) {
-      const std::int64_t diagonal = find_diagonal(a, r), last = diagonal + !beside(diagonal);
-      for (std::int64_t k = end - 1; k >= last; k--) subtract(k);
-      finish(diagonal);
-    } else if constexpr (t.lower) {
-      std::int64_t diagonal = end - 1;
-      while (diagonal >= begin && a.columns[diagonal] > r) diagonal--;
-      finish(diagonal);
-      for (std::int64_t k = diagonal - !beside(diagonal); k >= begin; k--) subtract_from_other(k);
-    } else {
-      const std::int64_t diagonal = find_diagonal(a, r);
-      finish(diagonal);
-      for (std::int64_t k = diagonal + !beside(diagonal); k < end; k++) subtract_from_other(k);
-    }
+    const auto solve_block = [&]<int Columns>(constant<Columns>, std::int64_t column) QVX_INLINE {
+      // Three columns take a pack of two and one of one.
+      constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
+      constexpr int packs = (Columns + in_pack - 1) / in_pack;
+      pack<T> x[packs];
+      // Memory is fast in one direction: from the last row on, the last columns come first.
+      const auto block = b.from(SingleBlock || forwards ? column : count - Columns - column);
+
+      const auto get = [&]<int i>(std::int64_t row, constant<i>) QVX_INLINE {
+        return block.template load<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack);
+      };
+      const auto set = [&]<int i>(std::int64_t row, constant<i>, pack<T> v) QVX_INLINE {
+        block.template store<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack, v);
+      };
+      const auto entry = [&](std::int64_t k) QVX_INLINE {
+        if constexpr (is_complex<T>)
+          return factor<T>(repeated<T>(a.values[k].re), repeated<T>(a.values[k].im) * signs);
+        else if constexpr (Columns == 1)
+          return load<1>(a.values + k);
+        else
+          return factor<T>(a.values[k]);
+      };
+      const auto subtract = [&](std::int64_t k) QVX_INLINE {
+        const auto v = entry(k);
+        const std::int64_t other = a.columns[k];
+        if (few && other == solved) [[unlikely]]
+          unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * latest[i]; });
+        else
+          unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * get(other, i); });
+      };
+      const auto subtract_from_other = [&](std::int64_t k) QVX_INLINE {
+        const auto v = entry(k);
+        const std::int64_t other = a.columns[k];
+        unroll<packs>([&](auto i) QVX_INLINE { set(other, i, get(other, i) - v * x[i]); });
+      };
+      const auto finish = [&](std::int64_t diagonal) QVX_INLINE {
+        if (!unit) {
+          if (SingleBlock || column == 0) {
+            const T d = in_row(diagonal) ? a.values[diagonal] : T(0);
+            by_d = pivot<T>(conjugate ? conj(d) : d);
+          }
+          unroll<packs>([&](auto i) QVX_INLINE { x[i] = by_d.divide(x[i], in_pack); });
+        }
+        unroll<packs>([&](auto i) QVX_INLINE { set(r, i, x[i]); });
+        if constexpr (few) unroll<packs>([&](auto i) QVX_INLINE { latest[i] = x[i]; });
+      };
+
+      unroll<packs>([&](auto i) QVX_INLINE { x[i] = get(r, i); });
+      if constexpr (t.lower && !t.transposed) {
+        std::int64_t k = begin;
+        for (; k < end && a.columns[k] < r; k++) subtract(k);
+        finish(k);
+      } else if constexpr (!t.transposed) {
+        const std::int64_t diagonal = find_diagonal(a, r), last = diagonal + !beside(diagonal);
+        for (std::int64_t k = end - 1; k >= last; k--) subtract(k);
+        finish(diagonal);
+      } else if constexpr (t.lower) {
+        std::int64_t diagonal = end - 1;
+        while (diagonal >= begin && a.columns[diagonal] > r) diagonal--;
+        finish(diagonal);
+        for (std::int64_t k = diagonal - !beside(diagonal); k >= begin; k--) subtract_from_other(k);
+      } else {
+        const std::int64_t diagonal = find_diagonal(a, r);
+        finish(diagonal);
+        for (std::int64_t k = diagonal + !beside(diagonal); k < end; k++) subtract_from_other(k);
+      }
+    };
+    if constexpr (SingleBlock)
+      solve_block(constant<Size>{}, 0);
+    else
+      in_blocks<Size>(count, solve_block);
+    solved = r;
   }
 }
 
-// op(A)*X = B for the columns from first on, `last` excluded: for as many at once as the registers
-// hold, then for ever fewer.
-template <triangle t, int Columns, bool RowsContiguous, class T, class I>
+// op(A)*X = B for the columns from first on, `last` excluded, up to `Size` at once.
+template <triangle t, int Size, bool RowsContiguous, class T, class I>
 void solve(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate, std::int64_t first,
            std::int64_t last, dense_matrix<T, RowsContiguous> b) {
-  for (; first + Columns <= last; first += Columns)
-    solve_columns<t, Columns>(a, rows, unit, conjugate,
-                              dense_matrix<T, RowsContiguous>(b.at(0, first), b.ld, 0));
-  constexpr int fewer = Columns > 4 ? Columns / 2 : Columns - 1;
-  if constexpr (fewer > 0) solve<t, fewer>(a, rows, unit, conjugate, first, last, b);
+  const std::int64_t count = last - first;
+  // Several blocks go through the rows together: alone, a small one would wait for every row. Not
+  // so if columns are contiguous, because then a row lies all over the memory.
+  if constexpr (RowsContiguous)
+    if (count > Size || (count > 4 && !std::has_single_bit(std::uint64_t(count))))
+      return solve_columns<t, Size, false>(a, rows, unit, conjugate, count, b.from(first));
+  in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, std::int64_t column) {
+    solve_columns<t, Columns, true>(a, rows, unit, conjugate, Columns, b.from(first + column));
+  });
 }
 
 // The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
