@@ -245,6 +245,7 @@ TYPED_TEST(real_transforms, half_spectrum_in_place) {
       {.lengths = {4, 3, 2, 3}, .in = {0, 1, 6, 18, 36}, .out = {0, 1, 3, 9, 18}},
       // Strided, interleaved, shifted.
       {.lengths = {8}, .in = {0, 3}, .out = {0, 2}},
+      {.lengths = {8}, .in = {2, 1}, .out = {1, 1}},
       {.lengths = {8},
        .in = {0, 10},
        .out = {0, 5},

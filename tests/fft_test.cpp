@@ -215,4 +215,27 @@ TYPED_TEST(Fft, ManyLines) {
     }
 }
 
+TYPED_TEST(Fft, OddRealRowsHaveTheSameBitsAloneAndInABatch) {
+  using R = TypeParam;
+  const i64 rows = 3;
+  for (i64 n : {33, 47, 63, 75}) {
+    transform<R> spec(fft_kind::real, n);
+    const auto x = random_values<R>(n * rows, unsigned(n));
+    const i64 half = n / 2 + 1;
+    std::vector<complex<R>> batch(half * rows), alone(batch);
+    std::vector<R> back(x.size()), back_alone(x.size());
+    fft_dft_fwd_half<R>(*spec, {x.data(), 1, n}, fft_values(batch.data(), 1, half), rows, 1,
+                        spec.work());
+    fft_dft_bwd_half<R>(*spec, fft_values<R>(batch.data(), 1, half), {back.data(), 1, n}, rows, 1,
+                        spec.work());
+    for (i64 t = 0; t < rows; t++) {
+      R* const spectrum = &alone[t * half].re;
+      fft_dft_fwd_r(*spec, &x[t * n], spectrum, fft_layout::ccs, 1, spec.work());
+      fft_dft_bwd_r(*spec, spectrum, &back_alone[t * n], fft_layout::ccs, 1, spec.work());
+    }
+    EXPECT_EQ(batch, alone) << n;
+    EXPECT_EQ(back, back_alone) << n;
+  }
+}
+
 }  // namespace
