@@ -26,25 +26,31 @@ double seconds(Work&& work) {
   return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Additions and multiplications a second, from independent chains that stay in registers.
+// Additions and multiplications of packs a second, from independent chains that stay in registers.
+// Both precisions do as many. The loop is spelt out, for only a steady turn of the two reaches the
+// peak.
+inline double sample_pack_operations() {
+  constexpr int steps = 50000;
+  const double time = seconds([] {
+    __m128d x[16] = {};
+    for (int i = 0; i < steps; i++)
+#pragma GCC unroll 2
+      for (__m128d* v : {x, x + 8})
+        asm volatile(
+            "addpd %0, %0\n mulpd %1, %1\n addpd %2, %2\n mulpd %3, %3\n"
+            "addpd %4, %4\n mulpd %5, %5\n addpd %6, %6\n mulpd %7, %7"
+            : "+x"(v[0]), "+x"(v[1]), "+x"(v[2]), "+x"(v[3]), "+x"(v[4]), "+x"(v[5]), "+x"(v[6]),
+              "+x"(v[7]));
+  });
+  return 16.0 * steps / time;
+}
+
+// The best of a few samples, as any of them can be disturbed.
 template <class R>
 double peak_flops() {
-  typedef R vector __attribute__((vector_size(16)));
-  vector factor = vector{} + R(1), term = vector{} + R(1e-9);
-  asm volatile("" : "+x"(factor), "+x"(term));
-  vector a0 = factor, a1 = a0, a2 = a0, a3 = a0, a4 = a0, a5 = a0;
-  vector m0 = factor, m1 = m0, m2 = m0, m3 = m0, m4 = m0, m5 = m0;
-  constexpr int steps = 50000;
-  const double time = seconds([&] {
-    for (int i = 0; i < steps; i++) {
-      a0 += term, m0 *= factor, a1 += term, m1 *= factor, a2 += term, m2 *= factor;
-      a3 += term, m3 *= factor, a4 += term, m4 *= factor, a5 += term, m5 *= factor;
-      asm volatile(""
-                   : "+x"(a0), "+x"(a1), "+x"(a2), "+x"(a3), "+x"(a4), "+x"(a5), "+x"(m0), "+x"(m1),
-                     "+x"(m2), "+x"(m3), "+x"(m4), "+x"(m5));
-    }
-  });
-  return 12.0 * steps * (16 / sizeof(R)) / time;
+  double most = 0;
+  for (int i = 0; i < 20; i++) most = std::max(most, sample_pack_operations());
+  return most * (16 / sizeof(R));
 }
 
 // Bytes a second that one core reads from memory, in four streams.
