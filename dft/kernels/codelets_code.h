@@ -41,11 +41,6 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
   }
 }
 
-constexpr bool is_usual(int length) {
-  return length <= 16 || length == 20 || length == 24 || length == 25 || length == 30 ||
-         length == 32 || length == 64;
-}
-
 template <int N, class R>
 void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* to,
                  std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
@@ -57,7 +52,7 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
     count -= lines;
   };
   // The usual lengths have code without the factor, and for neighbours.
-  constexpr bool usual = is_usual(N);
+  constexpr bool usual = N <= 16 || N == 20 || N == 24 || N == 25 || N == 30 || N == 32 || N == 64;
   if constexpr (usual && sizeof(R) == 4)
     if (distance == 2 && to_distance == 2)
       run(scale == 1 ? run_codelet<N, false, true, R> : run_codelet<N, true, true, R>,

@@ -60,7 +60,6 @@ enum status : std::int32_t {
   invalid_size = 2,
   invalid_argument = 3,
   unsupported = 6,
-  engine_failed = 7,
   too_long = 9,
   not_applicable = 100,  // a method's answer to a transform that is not its own
 };
