@@ -38,6 +38,13 @@ QVX_CORE_API void check_memory();
 // The last warning or error that the kernels reported: the routine's name. Reading it clears it.
 QVX_CORE_API std::string take_message();
 
+// How many threads the core's drivers use, and whether small transforms get fewer. Tests change it.
+struct thread_settings {
+  std::int32_t most = 1;
+  bool fewer_for_small = true;
+};
+QVX_CORE_API thread_settings& threads();
+
 // Runs body(0) to body(count - 1), each on a thread of its own.
 QVX_CORE_API void parallel_for(int count, const std::function<void(int)>& body);
 

@@ -46,19 +46,14 @@ std::int32_t commit_node(dft_descriptor* root, const char* kind) {
 
 void fill(dft_service_hooks& hooks) {
   hooks.limits_apply = [](const dft_descriptor*) {
-    return std::int32_t(transform_threads().fewer_for_small);
+    return std::int32_t(threads().fewer_for_small);
   };
-  hooks.default_threads = [](const dft_descriptor*) { return transform_threads().most; };
+  hooks.default_threads = [](const dft_descriptor*) { return threads().most; };
   hooks.small_data_threads = [](const dft_descriptor*) { return 1; };
   hooks.single_thread = [](const dft_descriptor*) { return 0; };
 }
 
 }  // namespace
-
-thread_settings& transform_threads() {
-  static thread_settings settings;
-  return settings;
-}
 
 std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
                               std::int32_t rank, const std::int64_t* lengths) {

@@ -6,13 +6,6 @@
 
 namespace qvx::core {
 
-// How many threads transforms may use, and whether small ones get fewer. Tests change it.
-struct thread_settings {
-  std::int32_t most = 1;
-  bool fewer_for_small = true;
-};
-QVX_CORE_API thread_settings& transform_threads();
-
 // A new descriptor from the library's constructor of the kind, dimensions listed fastest first.
 QVX_CORE_API std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision,
                                            std::int32_t domain, std::int32_t rank,

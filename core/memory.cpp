@@ -12,7 +12,11 @@
 
 namespace {
 
+#ifdef QVX_SANITIZE
+constexpr std::uint64_t worth_keeping = ~std::uint64_t(0);  // a kept block hides its late users
+#else
 constexpr std::uint64_t worth_keeping = 64 << 10;
+#endif
 constexpr std::size_t most_kept = 16;
 constexpr std::size_t guard_bytes = 64;
 constexpr unsigned char guard = 0xA5;

@@ -85,16 +85,21 @@ processor_settings& processor() {
   return settings;
 }
 
+thread_settings& threads() {
+  static thread_settings settings;
+  return settings;
+}
+
 std::string take_message() {
   const std::lock_guard lock(message_mutex);
   return std::exchange(message, {});
 }
 
 void parallel_for(int count, const std::function<void(int)>& body) {
-  std::vector<std::thread> threads;
-  for (int i = 1; i < count; i++) threads.emplace_back(body, i);
+  std::vector<std::thread> others;
+  for (int i = 1; i < count; i++) others.emplace_back(body, i);
   if (count > 0) body(0);
-  for (auto& thread : threads) thread.join();
+  for (auto& thread : others) thread.join();
 }
 
 }  // namespace qvx::core

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "dft/kernels/roots.h"
+#include "fft_engine/kernels/roots.h"
 
 namespace qvx {
 namespace {

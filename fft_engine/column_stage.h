@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "dft/kernels/planar.h"
+#include "fft_engine/kernels/planar.h"
 
 namespace qvx {
 

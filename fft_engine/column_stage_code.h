@@ -3,10 +3,10 @@
 
 #include <array>
 
-#include "dft/kernels/legs.h"
-#include "dft/kernels/small_dft.h"
 #include "fft_engine/column_stage.h"
 #include "fft_engine/factors.h"
+#include "fft_engine/kernels/legs.h"
+#include "fft_engine/kernels/small_dft.h"
 
 namespace qvx {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "dft/kernels/roots.h"
+#include "fft_engine/kernels/roots.h"
 
 namespace qvx {
 namespace {

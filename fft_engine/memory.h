@@ -3,7 +3,7 @@
 
 #include <limits>
 
-#include "qvx/memory.h"
+#include "common/memory.h"
 
 namespace qvx {
 

@@ -2,7 +2,7 @@
 // whose imaginary parts are zero.
 #include <algorithm>
 
-#include "dft/kernels/codelets.h"
+#include "fft_engine/kernels/codelets.h"
 #include "fft_engine/spec.h"
 
 namespace qvx {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "dft/kernels/codelets.h"
-#include "dft/kernels/roots.h"
+#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/kernels/roots.h"
 
 namespace qvx {
 namespace {

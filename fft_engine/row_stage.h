@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "qvx/pack.h"
+#include "common/pack.h"
 
 namespace qvx {
 

@@ -4,10 +4,10 @@
 #include <algorithm>
 #include <array>
 
-#include "dft/kernels/complex_pack.h"
-#include "dft/kernels/legs.h"
-#include "dft/kernels/small_dft.h"
 #include "fft_engine/factors.h"
+#include "fft_engine/kernels/complex_pack.h"
+#include "fft_engine/kernels/legs.h"
+#include "fft_engine/kernels/small_dft.h"
 #include "fft_engine/row_stage.h"
 
 namespace qvx {

@@ -1,7 +1,7 @@
 // What identifies the library to the core, and the names that this processor target leaves empty.
 #include <cstdint>
 
-#include "qvx/export.h"
+#include "common/export.h"
 
 // The code of the SSE4.2 target.
 extern "C" QVX_API std::int32_t dll_cpu_version() {

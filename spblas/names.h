@@ -13,8 +13,8 @@
 
 #include <cstdint>
 
+#include "common/export.h"
 #include "qvx/complex.h"
-#include "qvx/export.h"
 
 namespace qvx::spblas {
 

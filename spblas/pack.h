@@ -1,7 +1,7 @@
 // What sparse rows need of packs: elements from anywhere.
 #pragma once
 
-#include "qvx/pack.h"
+#include "common/pack.h"
 
 namespace qvx::spblas {
 

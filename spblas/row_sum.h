@@ -43,22 +43,6 @@ struct row_sum<complex<R>> {
   void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
 };
 
-// The lanes of each pack added up.
-template <class T>
-pack<T> across(pack<T> a, pack<T> b, pack<T> c = pack<T>(), pack<T> d = pack<T>()) {
-  const auto halves = [](pack<T> a, pack<T> b) {
-    return pack<T>(_mm_unpacklo_pd(__m128d(a), __m128d(b))) +
-           pack<T>(_mm_unpackhi_pd(__m128d(a), __m128d(b)));
-  };
-  if constexpr (sizeof(T) == 16)
-    return a;
-  else if constexpr (sizeof(T) == 8)
-    return halves(a, b);
-  else
-    return halves(_mm_unpacklo_ps(a, b) + _mm_unpackhi_ps(a, b),
-                  _mm_unpacklo_ps(c, d) + _mm_unpackhi_ps(c, d));
-}
-
 // The lanes of a sum, complex ones crossed.
 template <class T>
 pack<T> joined(bool conjugate, row_sum<T> a) {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "qvx/unroll.h"
+#include "common/unroll.h"
 #include "spblas/names.h"
 #include "spblas/pack.h"
 

@@ -37,9 +37,9 @@ void check(const transform_settings& s, bool forward, int threads) {
                                   << threads);
   const memory_balance balance;
   transform d(precision_of<R>, dft::complex_domain, s);
-  if (threads > 1) core::transform_threads() = {threads, false};
+  if (threads > 1) core::threads() = {threads, false};
   ASSERT_EQ(d.commit(), 0);
-  core::transform_threads() = {};
+  core::threads() = {};
 
   const bool same = s.placement == dft::in_place, parts = s.complex_storage == dft::split;
   const std::int64_t unit = parts ? 1 : 2;
@@ -164,10 +164,10 @@ TYPED_TEST(complex_transforms, shares_and_refused_memory) {
     const auto x = random_values<complex<TypeParam>>(20400);
     std::vector<complex<TypeParam>> whole;
     for (const int threads : {1, 2, 5}) {
-      core::transform_threads() = {threads, false};
+      core::threads() = {threads, false};
       transform d(precision_of<TypeParam>, dft::complex_domain, s);
       ASSERT_EQ(d.commit(), 0);
-      core::transform_threads() = {};
+      core::threads() = {};
       auto input = x, result = x;
       ASSERT_EQ(d.compute(true, input.data(), result.data()), 0);
       if (threads == 1) whole = result;

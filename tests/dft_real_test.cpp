@@ -91,9 +91,9 @@ void check(const transform_settings& s, bool forward, int threads) {
                                   << threads);
   const memory_balance balance;
   transform d(precision_of<R>, dft::real_domain, s);
-  if (threads > 1) core::transform_threads() = {threads, false};
+  if (threads > 1) core::threads() = {threads, false};
   ASSERT_EQ(d.commit(), 0);
-  core::transform_threads() = {};
+  core::threads() = {};
 
   const bool same = s.placement == dft::in_place;
   const sides all(s, forward);

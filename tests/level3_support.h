@@ -2,7 +2,7 @@
 // in all four precisions and results are compared with ==.
 #pragma once
 
-#include "qvx/letters.h"
+#include "common/letters.h"
 #include "support.h"
 
 namespace qvx::test {

@@ -6,8 +6,8 @@
 
 #include <cstdint>
 
-#include "qvx/pack.h"
-#include "qvx/unroll.h"
+#include "common/pack.h"
+#include "common/unroll.h"
 
 namespace qvx::level1 {
 

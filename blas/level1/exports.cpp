@@ -2,8 +2,8 @@
 #include "blas/level1/search.h"
 #include "blas/level1/sums.h"
 #include "blas/level1/updates.h"
-#include "qvx/by_address.h"
-#include "qvx/export.h"
+#include "common/by_address.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level1;

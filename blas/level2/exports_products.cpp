@@ -1,7 +1,7 @@
 // The exported products of general, band, symmetric and Hermitian matrices with vectors.
 #include "blas/level2/real_by_complex.h"
 #include "blas/level2/symmetric.h"
-#include "qvx/export.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level2;

@@ -1,6 +1,6 @@
 // The exported products with and solves of triangular matrices.
 #include "blas/level2/triangular.h"
-#include "qvx/export.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level2;

@@ -1,6 +1,6 @@
 // The exported updates of matrices by vectors.
 #include "blas/level2/updates.h"
-#include "qvx/export.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level2;

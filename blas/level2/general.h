@@ -4,7 +4,7 @@
 #pragma once
 
 #include "blas/level2/storage.h"
-#include "qvx/letters.h"
+#include "common/letters.h"
 
 namespace qvx::level2 {
 

@@ -1,8 +1,8 @@
+#include "common/pack.h"
 #include "dft/compute/compute.h"
 #include "dft/compute/half_spectrum.h"
 #include "dft/compute/packed_spectrum.h"
 #include "qvx/dft_core.h"
-#include "qvx/pack.h"
 
 namespace qvx::dft {
 namespace {

@@ -1,6 +1,6 @@
 // The complex transforms by name: whole batches, planes, and the slices that threads take.
+#include "common/export.h"
 #include "dft/compute/complex.h"
-#include "qvx/export.h"
 
 namespace qvx::dft {
 namespace {

@@ -1,7 +1,7 @@
 // The real transforms by name: whole batches, planes, and the slices that threads take.
+#include "common/export.h"
 #include "dft/compute/half_spectrum.h"
 #include "dft/compute/packed_spectrum.h"
-#include "qvx/export.h"
 
 namespace qvx::dft {
 namespace {

@@ -1,8 +1,8 @@
 // Strided copies and scalings that others use by name.
 #include <cstdint>
 
+#include "common/export.h"
 #include "dft/compute/lines.h"
-#include "qvx/export.h"
 
 namespace qvx::dft {
 namespace {

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "dft/compute/lines.h"
-#include "dft/kernels/codelets.h"
-#include "dft/kernels/real_codelets.h"
 #include "fft_engine/fft.h"
+#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/kernels/real_codelets.h"
 #include "qvx/dft_descriptor.h"
 
 namespace qvx::dft {

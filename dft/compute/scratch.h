@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "qvx/memory.h"
+#include "common/memory.h"
 
 namespace qvx::dft {
 

@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "common/export.h"
 #include "dft/descriptor/descriptor.h"
 #include "dft/descriptor/dims.h"
-#include "qvx/export.h"
 
 namespace qvx::dft {
 namespace {

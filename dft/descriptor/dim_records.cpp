@@ -1,6 +1,6 @@
+#include "common/export.h"
 #include "qvx/dft_descriptor.h"
 #include "qvx/dft_dim_record.h"
-#include "qvx/export.h"
 
 namespace qvx::dft {
 namespace {

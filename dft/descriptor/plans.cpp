@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "common/export.h"
 #include "dft/compute/compute.h"
 #include "dft/compute/node.h"
 #include "dft/compute/passes.h"
 #include "dft/descriptor/descriptor.h"
-#include "qvx/export.h"
 
 namespace qvx::dft {
 namespace {

@@ -3,13 +3,7 @@
 
 #include <cstdint>
 
-#include "qvx/export.h"
-
-#if defined(_WIN32) && !defined(QVX_BUILDS_CORE)
-#define QVX_CORE_API
-#else
-#define QVX_CORE_API QVX_API
-#endif
+#include "qvx/api.h"
 
 extern "C" {
 

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "qvx/memory.h"
+#include "common/memory.h"
 
 namespace qvx::spblas::conversion {
 

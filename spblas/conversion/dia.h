@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "qvx/memory.h"
+#include "common/memory.h"
 #include "spblas/conversion/compressed.h"
 #include "spblas/conversion/values.h"
 

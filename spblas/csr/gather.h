@@ -1,7 +1,7 @@
 // Products that gather: every row's sum goes into its own element of y.
 #pragma once
 
-#include "qvx/unroll.h"
+#include "common/unroll.h"
 #include "spblas/row_sum.h"
 #include "spblas/rows.h"
 

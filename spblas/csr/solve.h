@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <bit>
 
-#include "qvx/unroll.h"
-#include "spblas/pivot.h"
+#include "common/pivot.h"
+#include "common/unroll.h"
 #include "spblas/rows.h"
 
 namespace qvx::spblas::csr {

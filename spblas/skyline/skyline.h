@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "spblas/pivot.h"
+#include "common/pivot.h"
 #include "spblas/skyline/dot.h"
 #include "spblas/vectors.h"
 

@@ -1,6 +1,6 @@
 #include "blas/level3/gemm/buffers.h"
 
-#include "qvx/export.h"
+#include "common/export.h"
 
 namespace qvx::gemm {
 

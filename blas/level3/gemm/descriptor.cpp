@@ -1,7 +1,7 @@
 // The descriptor's life: clearing it and binding it to the record of an element type.
 #include "blas/level3/gemm/buffers.h"
 #include "blas/level3/gemm/panels.h"
-#include "qvx/export.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::gemm;

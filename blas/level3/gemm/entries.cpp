@@ -2,7 +2,7 @@
 #include "blas/level3/gemm/buffers.h"
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/gemm/panels.h"
-#include "qvx/export.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::gemm;

@@ -23,9 +23,9 @@
 #include <cstddef>
 #include <string>
 
+#include "blas/level3/gemm/operand.h"
 #include "blas/level3/gemm/scale.h"
-#include "blas/level3/gemm/view.h"
-#include "qvx/memory.h"
+#include "common/memory.h"
 
 namespace qvx::gemm {
 

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
+#include "blas/level3/gemm/operand.h"
 #include "blas/level3/gemm/tile.h"
-#include "blas/level3/gemm/view.h"
 
 namespace qvx::gemm {
 

@@ -6,8 +6,8 @@
 #include "blas/level3/gemm/block.h"
 #include "blas/level3/gemm/kernel_info.h"
 #include "blas/level3/gemm/scale.h"
-#include "qvx/export.h"
-#include "qvx/memory.h"
+#include "common/export.h"
+#include "common/memory.h"
 
 using namespace qvx;
 using namespace qvx::gemm;

@@ -2,8 +2,8 @@
 // one: alpha*op(B) is split into its real and imaginary parts, and the products with them are
 // joined into C.
 #include "blas/level3/gemm/scale.h"
+#include "common/export.h"
 #include "qvx/core.h"
-#include "qvx/export.h"
 
 using namespace qvx;
 using namespace qvx::gemm;

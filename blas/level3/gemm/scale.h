@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "blas/level3/gemm/view.h"
+#include "blas/level3/gemm/operand.h"
 
 namespace qvx::gemm {
 

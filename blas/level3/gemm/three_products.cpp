@@ -2,7 +2,7 @@
 // Im), the real part is P1 - P2 and the imaginary part (P3 - P1) - P2.
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/gemm/packing.h"
-#include "qvx/export.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::gemm;

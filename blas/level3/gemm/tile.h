@@ -16,8 +16,8 @@
 #include <cstddef>
 #include <cstdint>
 
-#include "qvx/pack.h"
-#include "qvx/unroll.h"
+#include "common/pack.h"
+#include "common/unroll.h"
 
 namespace qvx::gemm {
 

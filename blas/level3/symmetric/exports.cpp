@@ -1,8 +1,8 @@
 #include "blas/level3/symmetric/order_4.h"
 #include "blas/level3/symmetric/symmetric_a.h"
 #include "blas/level3/symmetric/triangle_of_c.h"
-#include "qvx/by_address.h"
-#include "qvx/export.h"
+#include "common/by_address.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level3;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "blas/level3/symmetric/triangle_of_c.h"
-#include "qvx/pack.h"
+#include "common/pack.h"
 
 namespace qvx::level3 {
 

@@ -10,8 +10,6 @@
 
 namespace qvx::level3 {
 
-using gemm::matrix_view;
-using gemm::operation;
 using gemm::shape;
 using i64 = std::int64_t;
 

@@ -1,7 +1,7 @@
 // B := alpha*op(A)*B and B := alpha*B*op(A) for a triangular A, stored like any matrix or packed.
 #include "blas/level3/triangular/packed_storage.h"
-#include "qvx/by_address.h"
-#include "qvx/export.h"
+#include "common/by_address.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level3;

@@ -1,7 +1,7 @@
 // Solutions X of op(A)*X = alpha*B and X*op(A) = alpha*B for a triangular A, stored over B.
 #include "blas/level3/triangular/triangular.h"
-#include "qvx/by_address.h"
-#include "qvx/export.h"
+#include "common/by_address.h"
+#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level3;

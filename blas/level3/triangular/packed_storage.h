@@ -3,7 +3,7 @@
 
 #include "blas/level2/storage.h"
 #include "blas/level3/triangular/triangular.h"
-#include "qvx/memory.h"
+#include "common/memory.h"
 
 namespace qvx::level3 {
 

@@ -3,12 +3,11 @@
 
 #include <algorithm>
 
+#include "blas/level3/gemm/operand.h"
 #include "blas/level3/gemm/packing.h"
-#include "blas/level3/gemm/view.h"
 
 namespace qvx::level3 {
 
-using gemm::matrix_view;
 using i64 = std::int64_t;
 
 // Whether the right-hand sides are neighbours in memory. If not, the elements of each are.

@@ -1,9 +1,9 @@
 // Division by one number, many times: of the first `count` elements of a pack.
 #pragma once
 
-#include "spblas/pack.h"
+#include "common/pack.h"
 
-namespace qvx::spblas {
+namespace qvx {
 
 template <class T>
 class pivot {
@@ -49,4 +49,4 @@ class pivot<cfloat> {
   factor<cdouble> inverse_;
 };
 
-}  // namespace qvx::spblas
+}  // namespace qvx

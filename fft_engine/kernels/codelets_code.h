@@ -1,10 +1,10 @@
 // The code of the codelets. It takes a while to compile, so several files share the work.
 #pragma once
 
-#include "dft/kernels/codelets.h"
-#include "dft/kernels/complex_pack.h"
-#include "dft/kernels/legs.h"
-#include "dft/kernels/small_dft.h"
+#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/kernels/complex_pack.h"
+#include "fft_engine/kernels/legs.h"
+#include "fft_engine/kernels/small_dft.h"
 
 namespace qvx {
 

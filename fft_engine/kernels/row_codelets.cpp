@@ -2,9 +2,9 @@
 // E[k] + w^k O[k] and, N / 2 further, E[k] - w^k O[k].
 #include <algorithm>
 
-#include "dft/kernels/codelets.h"
-#include "dft/kernels/complex_pack.h"
-#include "dft/kernels/small_dft.h"
+#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/kernels/complex_pack.h"
+#include "fft_engine/kernels/small_dft.h"
 
 namespace qvx {
 namespace {

@@ -10,8 +10,8 @@
 
 #include <array>
 
-#include "dft/kernels/roots.h"
-#include "qvx/unroll.h"
+#include "common/unroll.h"
+#include "fft_engine/kernels/roots.h"
 
 namespace qvx {
 

@@ -7,8 +7,8 @@
 #include <array>
 #include <cstdint>
 
+#include "common/unroll.h"
 #include "qvx/complex.h"
-#include "qvx/unroll.h"
 
 namespace qvx {
 

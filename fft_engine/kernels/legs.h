@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "qvx/unroll.h"
+#include "common/unroll.h"
 
 namespace qvx {
 

@@ -4,11 +4,7 @@
 //   QVX_EXPORT(qvx_blas_tq9_xdaxpy, &axpy<double>)
 #pragma once
 
-#ifdef _WIN32
-#define QVX_API __declspec(dllexport)
-#else
-#define QVX_API __attribute__((visibility("default")))
-#endif
+#include "qvx/api.h"
 
 #define QVX_EXPORT(name, ...)                             \
   extern "C" QVX_API __attribute__((naked)) void name() { \

@@ -1,8 +1,8 @@
 // Complex numbers side by side: a register of real parts beside a register of imaginary parts.
 #pragma once
 
-#include "qvx/pack.h"
-#include "qvx/unroll.h"
+#include "common/pack.h"
+#include "common/unroll.h"
 
 namespace qvx {
 

@@ -1,6 +1,7 @@
 // Arrays that free themselves.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <utility>
 
@@ -16,13 +17,15 @@ struct call_memory {
   static void give_back(void* block) { qvx_serv_deallocate(block); }
 };
 
-// An array from the core's memory, not initialised. It is empty when the request was refused.
+// An array from the core's memory, not initialised. It is null when the request was refused, and
+// only then: at least one element is asked for.
 template <class T, class Memory = call_memory>
 class buffer {
  public:
   buffer() = default;
   explicit buffer(std::int64_t count, std::int32_t alignment = 128)
-      : data_(static_cast<T*>(Memory::take(std::uint64_t(count) * sizeof(T), alignment))) {}
+      : data_(static_cast<T*>(Memory::take(
+            std::uint64_t(std::max<std::int64_t>(count, 1)) * sizeof(T), alignment))) {}
   buffer(buffer&& other) noexcept : data_(std::exchange(other.data_, nullptr)) {}
   buffer& operator=(buffer&& other) noexcept {
     std::swap(data_, other.data_);
@@ -34,6 +37,8 @@ class buffer {
 
   explicit operator bool() const { return data_ != nullptr; }
   T* get() const { return data_; }
+  // Hands the array over to the caller, who gives it back to the same memory.
+  T* release() { return std::exchange(data_, nullptr); }
   T& operator[](std::int64_t i) const { return data_[i]; }
 
  private:

@@ -7,8 +7,8 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "common/unroll.h"
 #include "qvx/complex.h"
-#include "qvx/unroll.h"
 
 namespace qvx {
 
@@ -135,6 +135,21 @@ inline double add_places(__m128d v) {
 }
 inline float add_places(__m128 v) {
   return (v[0] + v[2]) + (v[1] + v[3]);
+}
+
+// The lanes of each pack added up.
+template <class T>
+pack<T> across(pack<T> a, pack<T> b, pack<T> c = pack<T>(), pack<T> d = pack<T>()) {
+  const auto halves = [](pack<T> a, pack<T> b) {
+    return interleave_low<8>(a, b) + interleave_high<8>(a, b);
+  };
+  if constexpr (sizeof(T) == 16)
+    return a;
+  else if constexpr (sizeof(T) == 8)
+    return halves(a, b);
+  else
+    return halves(interleave_low<4>(a, b) + interleave_high<4>(a, b),
+                  interleave_low<4>(c, d) + interleave_high<4>(c, d));
 }
 
 // (a.re - b.re, a.im + b.im) in every element.

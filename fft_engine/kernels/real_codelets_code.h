@@ -1,9 +1,9 @@
 // The code of the real codelets. Each precision is compiled in a file of its own: it takes a while.
 #pragma once
 
-#include "dft/kernels/complex_pack.h"
-#include "dft/kernels/real_codelets.h"
-#include "dft/kernels/small_dft.h"
+#include "fft_engine/kernels/complex_pack.h"
+#include "fft_engine/kernels/real_codelets.h"
+#include "fft_engine/kernels/small_dft.h"
 
 namespace qvx {
 

@@ -1,3 +1,3 @@
-#include "dft/kernels/codelets_code.h"
+#include "fft_engine/kernels/codelets_code.h"
 
 template struct qvx::codelets<float, 49, 64>;

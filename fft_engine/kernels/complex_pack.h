@@ -1,8 +1,8 @@
 // Complex numbers as they lie in memory: one double complex or two single complex in a register.
 #pragma once
 
-#include "qvx/pack.h"
-#include "qvx/unroll.h"
+#include "common/pack.h"
+#include "common/unroll.h"
 
 namespace qvx {
 
