@@ -18,7 +18,7 @@
 
 namespace qvx::spblas {
 
-struct letters {
+struct kernel_name {
   char base;       // what the stored indices count from: 0 1
   char operation;  // n none, t transposed, c conjugate-transposed, s conjugated
   char kind;      // g general, t triangular, s symmetric, h Hermitian, a skew-symmetric, d diagonal
@@ -26,7 +26,7 @@ struct letters {
   char diagonal;  // n stored, u all ones
   char layout;    // of dense matrices: c rows contiguous, f columns contiguous
 
-  consteval letters(const char (&word)[7])
+  consteval kernel_name(const char (&word)[7])
       : base(word[0]),
         operation(word[1]),
         kind(word[2]),
@@ -72,6 +72,14 @@ struct letters {
   QVX_SPARSE_ROUTINE(d, double, stem, function)      \
   QVX_SPARSE_ROUTINE(c, qvx::cfloat, stem, function) \
   QVX_SPARSE_ROUTINE(z, qvx::cdouble, stem, function)
+
+// Dense operands come with their rows contiguous (c) or their columns (f). Most kernels tie that to
+// the index base, some have all four pairs. `TYPES` is one of the three macros above.
+#define QVX_TWO_LAYOUTS(TYPES, format, word, operation) \
+  TYPES(format, 0##word##c, operation) TYPES(format, 1##word##f, operation)
+#define QVX_FOUR_LAYOUTS(TYPES, format, word, operation) \
+  QVX_TWO_LAYOUTS(TYPES, format, word, operation)        \
+  TYPES(format, 0##word##f, operation) TYPES(format, 1##word##c, operation)
 
 #define QVX_TRIANGLES(EACH, word, operation) \
   EACH(word##ln, operation)                  \

@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "common/unroll.h"
-#include "spblas/names.h"
 #include "spblas/pack.h"
+#include "spblas/parts.h"
 
 namespace qvx::spblas {
 
@@ -29,17 +29,25 @@ class csr_rows {
   std::int64_t begin(std::int64_t row) const { return row_begin_[row]; }
   std::int64_t end(std::int64_t row) const { return row_end_[row]; }
 
-  // Whether the rows from first on, `last` excluded, are more than a cache holds.
+  // Whether the rows from first on, `last` excluded, are more than a cache holds. A few of them
+  // tell: rows may lie in any order, so their places don't.
   bool is_large(std::int64_t first, std::int64_t last) const {
     constexpr std::int64_t cached = (8 << 20) / (sizeof(T) + sizeof(I));
-    return end(last - 1) - begin(first) > cached;
+    const std::int64_t step = (last - first) / 16 + 1;
+    std::int64_t entries = 0;
+    for (std::int64_t row = first; row < last; row += step)
+      entries += std::max<std::int64_t>(end(row) - begin(row), 0);
+    return entries > cached / step;
   }
 
-  // Asks for as many entries as the next `count` rows have, some rows ahead. The processor sees by
-  // itself what comes, but late: products with a large matrix are up to 1.4 times faster this way.
+  // Asks for as many entries as the next `count` rows have, some rows ahead if these lie in order.
+  // The processor sees by itself what comes, but late: products with a large matrix are up to 1.4
+  // times faster this way.
   QVX_INLINE void fetch_ahead(std::int64_t row, int count = 1) const {
     constexpr std::int64_t distance = 256, line = 64 / std::max(sizeof(T), sizeof(I));
-    for (std::int64_t k = begin(row); k < end(row + count - 1); k += line) {
+    std::int64_t entries = 0;
+    for (int i = 0; i < count; i++) entries += end(row + i) - begin(row + i);
+    for (std::int64_t k = begin(row); k < begin(row) + entries; k += line) {
       _mm_prefetch(reinterpret_cast<const char*>(columns + k + distance), _MM_HINT_T0);
       _mm_prefetch(reinterpret_cast<const char*>(values + k + distance), _MM_HINT_T0);
     }
@@ -53,32 +61,6 @@ class csr_rows {
   const I* row_begin_;
   const I* row_end_;
 };
-
-// The entries of a row that count, by their columns' places beside a limit.
-enum class part { all, before, after, at, elsewhere };
-
-template <part Part, class I>
-bool counts(I column, I limit) {
-  switch (Part) {
-    case part::before:
-      return column < limit;
-    case part::after:
-      return column > limit;
-    case part::at:
-      return column == limit;
-    case part::elsewhere:
-      return column != limit;
-    default:
-      return true;
-  }
-}
-
-// The limit's distance from the diagonal in a triangle: a stored diagonal counts, a unit one
-// doesn't.
-template <part Part>
-constexpr int margin(bool unit) {
-  return Part == part::before ? !unit : Part == part::after ? -!unit : 0;
-}
 
 // All bits of a pack's elements whose columns lie before or after the limit.
 template <part Part, class T, class I>

@@ -1,174 +1,18 @@
 // Every kernel against a dense matrix that the letters of its name describe. All data are small
 // whole numbers, so that results are exact in whatever order they are summed.
 #include <algorithm>
+#include <chrono>
 
-#include "support.h"
+#include "sparse_support.h"
 
 namespace {
 
 using namespace qvx;
 using namespace qvx::test;
 
-template <class T>
-T narrow(wide<T> v) {
-  if constexpr (is_complex<T>)
-    return {real_of<T>(v.real()), real_of<T>(v.imag())};
-  else
-    return T(v);
-}
-
-// An element type with an integer width.
-template <class Element, class Integer>
-struct kernels_of {
-  using T = Element;
-  using I = Integer;
-  static std::string prefix() {
-    return std::string("qvx_spblas_") + (sizeof(I) == 4 ? "lp64_" : "") + "tq9_" + letter<T>;
-  }
-};
-
 template <class Kernels>
 class Csr : public testing::Test {};
-using all_kernels =
-    testing::Types<kernels_of<float, std::int64_t>, kernels_of<float, std::int32_t>,
-                   kernels_of<double, std::int64_t>, kernels_of<double, std::int32_t>,
-                   kernels_of<cfloat, std::int64_t>, kernels_of<cfloat, std::int32_t>,
-                   kernels_of<cdouble, std::int64_t>, kernels_of<cdouble, std::int32_t>>;
 TYPED_TEST_SUITE(Csr, all_kernels);
-
-// Six letters: base, operation, kind, triangle, diagonal, layout.
-struct word : std::string {
-  char operation() const { return (*this)[1]; }
-  char kind() const { return (*this)[2]; }
-  bool lower() const { return (*this)[3] == 'l'; }
-  bool unit() const { return (*this)[4] == 'u'; }
-  int base() const { return (*this)[0] - '0'; }
-  bool mirrors() const { return is(kind(), "sha"); }
-  bool transposes() const { return !mirrors() && is(operation(), "tc"); }
-  bool conjugates() const { return mirrors() ? operation() != 'n' : is(operation(), "cs"); }
-
-  static bool is(char letter, const char* one_of) { return std::strchr(one_of, letter); }
-
-  // Whether a stored entry has a meaning.
-  bool counts(int row, int column) const {
-    if (kind() == 'g') return true;
-    if (row == column) return (*this)[4] == 'n';
-    return kind() != 'd' && (column < row) == lower();
-  }
-};
-
-// Calls body(word, name) for every kernel of an operation that the library has; gives their number.
-template <class Kernels, class Body>
-int for_each_kernel(const std::string& operation, Body body) {
-  int found = 0;
-  for (const char* layout : {"0c", "1f"})
-    for (char op : std::string("ntcs"))
-      for (char kind : std::string("gtshad"))
-        for (char triangle : std::string("lu_"))
-          for (char diagonal : std::string("nu_")) {
-            const word w{{layout[0], op, kind, triangle, diagonal, layout[1]}};
-            const std::string name = Kernels::prefix() + "csr" + w + "__" + operation;
-            if (!core::find_entry(name.c_str())) continue;
-            found++;
-            SCOPED_TRACE(name);
-            body(w, name);
-          }
-  return found;
-}
-
-template <class T>
-struct stored_entry {
-  int row, column;
-  T value;
-};
-
-// Four arrays. Positions start at 7, and between the rows lies what must not be read: a column
-// outside of any vector.
-template <class T, class I>
-struct csr_arrays {
-  std::vector<T> values;
-  std::vector<I> columns, begin, end;
-
-  csr_arrays(int rows, const std::vector<stored_entry<T>>& entries, int column_offset) {
-    for (int r = 0; r < rows; r++) {
-      begin.push_back(I(7 + values.size()));
-      for (const auto& e : entries)
-        if (e.row == r) values.push_back(e.value), columns.push_back(I(e.column + column_offset));
-      end.push_back(I(7 + values.size()));
-      if (r % 5 == 4 && r + 1 < rows)
-        values.push_back(nan_value<T>()), columns.push_back(I(1) << 30);
-    }
-  }
-};
-
-// Rows of 0 to 15 entries in any order; some columns occur twice. What doesn't count is NaN.
-template <class T>
-std::vector<stored_entry<T>> random_entries(const word& w, int rows, int columns) {
-  std::mt19937 random(3);
-  std::vector<stored_entry<T>> entries;
-  for (int r = 0; r < rows; r++)
-    for (unsigned k = random() % 16; k > 0; k--) {
-      const int c = int(random() % unsigned(columns));
-      entries.push_back({r, c, w.counts(r, c) ? random_value<T>(random, true) : nan_value<T>()});
-    }
-  return entries;
-}
-
-// The dense matrix op(A), by rows.
-template <class T>
-class dense {
- public:
-  dense(const word& w, int rows, int columns, const std::vector<stored_entry<T>>& entries)
-      : width_(w.transposes() ? rows : columns), cells_(std::size_t(rows * columns)) {
-    for (const auto& e : entries) {
-      if (!w.counts(e.row, e.column)) continue;
-      const wide<T> v = widen(w.conjugates() ? conj(e.value) : e.value);
-      w.transposes() ? at(e.column, e.row) += v : at(e.row, e.column) += v;
-      if (w.mirrors() && e.row != e.column) {
-        const T mirrored = w.kind() == 'h' ? conj(e.value) : w.kind() == 'a' ? -e.value : e.value;
-        at(e.column, e.row) += widen(w.conjugates() ? conj(mirrored) : mirrored);
-      }
-    }
-    for (int i = 0; w.unit() && i < rows; i++) at(i, i) += 1;
-  }
-
-  // alpha * op(A) * x + beta * y
-  std::vector<wide<T>> product(T alpha, const std::vector<T>& x, T beta,
-                               const std::vector<T>& y) const {
-    std::vector<wide<T>> result;
-    for (std::size_t i = 0; i < y.size(); i++) {
-      wide<T> sum = 0;
-      for (int j = 0; j < width_; j++) sum += cells_[i * width_ + j] * widen(x[j]);
-      result.push_back(widen(alpha) * sum +
-                       (beta == T(0) ? wide<T>(0) : widen(beta) * widen(y[i])));
-    }
-    return result;
-  }
-
- private:
-  wide<T>& at(int i, int j) { return cells_[std::size_t(i * width_ + j)]; }
-  int width_;
-  std::vector<wide<T>> cells_;
-};
-
-template <class T, class Actual>
-void expect_equal(Actual&& actual, const std::vector<wide<T>>& expected) {
-  for (std::size_t i = 0; i < expected.size(); i++)
-    ASSERT_EQ(widen(actual.data()[i]), expected[i]) << "element " << i;
-}
-
-template <class T>
-T some_scalar() {
-  if constexpr (is_complex<T>)
-    return {2, -1};
-  else
-    return -2;
-}
-
-template <class T, class I>
-using mvout_par = void(const I* first, const I* last, const void*, const I* n, const T* alpha,
-                       const T* values, const I* columns, const I* begin, const I* end, const T* x,
-                       T* y, const T* beta);
 
 // Three slices, one of them empty. The last column of the table says where a kernel's output goes.
 TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
@@ -192,9 +36,9 @@ TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
       const auto run = [&](I slice, I n, T* output, T slice_beta) {
         const I first = slice * rows_each + 1, last = first + rows_each - 1;
         const I origin = from_slice ? first - 1 : 0;
-        entry<mvout_par<T, I>>(name)(&first, &last, nullptr, &n, &alpha, a.values.data(),
-                                     a.columns.data(), a.begin.data(), a.end.data(),
-                                     x.data() + origin, output, &slice_beta);
+        entry<signature::csr::mvout_par<T, I>>(name)(
+            &first, &last, nullptr, &n, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
+            a.end.data(), x.data() + origin, output, &slice_beta);
       };
       const bool gathers = !w.mirrors() && !w.transposes();
       const I direct = w.mirrors() && w.lower() ? slices - 1 : 0;  // this slice writes y itself
@@ -237,14 +81,14 @@ TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
       // No rows: kernels that write whole vectors still scale them.
       const I first = 5, last = 4, n = 2;
       std::vector<T> two(3, some_scalar<T>());
-      entry<mvout_par<T, I>>(name)(&first, &last, nullptr, &n, &alpha, a.values.data(),
-                                   a.columns.data(), a.begin.data(), a.end.data(), x.data(),
-                                   two.data(), &beta);
+      entry<signature::csr::mvout_par<T, I>>(name)(
+          &first, &last, nullptr, &n, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
+          a.end.data(), x.data(), two.data(), &beta);
       const T scaled = gathers ? some_scalar<T>() : beta * some_scalar<T>();
       EXPECT_EQ(two, (std::vector<T>{scaled, scaled, some_scalar<T>()}));
     }
   };
-  EXPECT_EQ(for_each_kernel<TypeParam>("mvout_par", test), is_complex<T> ? 64 : 24);
+  EXPECT_EQ(for_each_kernel<TypeParam>("csr", "mvout_par", test), is_complex<T> ? 64 : 24);
 }
 
 TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
@@ -262,9 +106,9 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
                                        : random_values<T>(rows, 6, true);
       guarded<T> y(before);
       const auto run = [&](I m, I n, T factor) {
-        entry<void(const I*, const I*, const T*, const T*, const I*, const I*, const I*, const T*,
-                   T*, const T*)>(name)(&m, &n, &alpha, a.values.data(), a.columns.data(),
-                                        a.begin.data(), a.end.data(), x.data(), y.data(), &factor);
+        entry<signature::csr::mvout_seq<T, I>>(name)(&m, &n, &alpha, a.values.data(),
+                                                     a.columns.data(), a.begin.data(), a.end.data(),
+                                                     x.data(), y.data(), &factor);
       };
       run(0, 0, beta);
       // The rows and the length of y are told apart: scaling alone, then rows alone.
@@ -273,31 +117,7 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
       expect_equal<T>(y, dense<T>(w, rows, rows, entries).product(alpha, x, beta, before));
     }
   };
-  EXPECT_EQ(for_each_kernel<TypeParam>("mvout_seq", test), is_complex<T> ? 22 : 12);
-}
-
-// Rows as a solve wants them: what lies left of the diagonal, the diagonal, what lies right of it.
-// The quotients of small whole numbers by these diagonals are exact.
-template <class T>
-std::vector<stored_entry<T>> triangular_entries(const word& w, int n) {
-  std::vector<T> diagonals = {T(1), T(-1), T(2), T(-2)};
-  if constexpr (is_complex<T>) diagonals = {T(1), {0, 1}, {1, 1}, {0, -2}, {1, -1}};
-  std::mt19937 random(4);
-  std::vector<stored_entry<T>> entries;
-  for (int r = 0; r < n; r++) {
-    std::vector<int> columns;
-    for (int c = 0; c < n; c++)
-      if (c == r ? !w.unit() || random() % 2 : random() % 3 == 0) columns.push_back(c);
-    const auto right = std::lower_bound(columns.begin(), columns.end(), r);
-    std::shuffle(columns.begin(), right, random);
-    std::reverse(std::upper_bound(right, columns.end(), r), columns.end());
-    for (int c : columns)
-      entries.push_back({r, c,
-                         !w.counts(r, c) ? nan_value<T>()
-                         : c == r        ? diagonals[random() % diagonals.size()]
-                                         : random_value<T>(random, true)});
-  }
-  return entries;
+  EXPECT_EQ(for_each_kernel<TypeParam>("csr", "mvout_seq", test), is_complex<T> ? 22 : 12);
 }
 
 TYPED_TEST(Csr, SolvesUndoProducts) {
@@ -315,12 +135,12 @@ TYPED_TEST(Csr, SolvesUndoProducts) {
     for (const auto& v : product) right.push_back(narrow<T>(v));
     guarded<T> y(right);
     for (const I* rows : {&none, &n})
-      entry<void(const I*, const T*, const T*, const I*, const I*, const I*, T*)>(name)(
-          rows, &alpha, a.values.data(), a.columns.data(), a.begin.data(), a.end.data(), y.data());
+      entry<signature::csr::svout_seq<T, I>>(name)(rows, &alpha, a.values.data(), a.columns.data(),
+                                                   a.begin.data(), a.end.data(), y.data());
     const T scale = w.kind() == 'd' ? alpha : T(1);
     for (I i = 0; i < n; i++) ASSERT_EQ(y[i], scale * x[std::size_t(i)]) << "row " << i;
   };
-  EXPECT_EQ(for_each_kernel<TypeParam>("svout_seq", test), is_complex<T> ? 36 : 18);
+  EXPECT_EQ(for_each_kernel<TypeParam>("csr", "svout_seq", test), is_complex<T> ? 36 : 18);
 }
 
 // As many right-hand sides as make every width of a stretch occur, between columns that stay as
@@ -335,7 +155,7 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
     const auto entries = triangular_entries<T>(w, n);
     const csr_arrays<T, I> a(n, entries, w.base() == 0 ? shift : 1 - shift);
     const dense<T> matrix(w, n, n, entries);
-    const bool by_rows = w[5] == 'c';
+    const bool by_rows = w.by_rows();
     const I ld = (by_rows ? sides : n) + 2;
     std::vector<T> b(std::size_t(ld * (by_rows ? n : sides)), nan_value<T>());
     const auto at = [&](I i, I j) { return by_rows ? i * ld + j : i + j * ld; };
@@ -347,8 +167,7 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
     const std::vector<T> before = b;
     guarded<T> solved(b);
     const auto run = [&](I rows, I from, I to) {
-      entry<void(const I*, const I*, const I*, const void*, const T*, const T*, const I*, const I*,
-                 const I*, T*, const I*, const I*)>(name)(
+      entry<signature::csr::smout_par<T, I>>(name)(
           &from, &to, &rows, nullptr, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
           a.end.data(), solved.data(), &ld, &shift);
     };
@@ -365,7 +184,7 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
     }
     EXPECT_EQ(std::memcmp(b.data(), solved.data(), b.size() * sizeof(T)), 0) << "other columns";
   };
-  EXPECT_EQ(for_each_kernel<TypeParam>("smout_par", test), is_complex<T> ? 36 : 18);
+  EXPECT_EQ(for_each_kernel<TypeParam>("csr", "smout_par", test), is_complex<T> ? 36 : 18);
 }
 
 // A right-hand side's solution is the same, to the last bit, alone and among others.
@@ -380,12 +199,11 @@ TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
     std::mt19937 random(9);
     for (auto& e : entries) e.value *= real_of<T>(1 + random() % 64 / 640.0);
     const csr_arrays<T, I> a(n, entries, w.base());
-    const I ld = w[5] == 'c' ? sides : n;
+    const I ld = w.by_rows() ? sides : n;
     const auto solve = [&](I from, I to, T* b) {
-      entry<void(const I*, const I*, const I*, const void*, const T*, const T*, const I*, const I*,
-                 const I*, T*, const I*, const I*)>(name)(
-          &from, &to, &n, nullptr, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
-          a.end.data(), b, &ld, &none);
+      entry<signature::csr::smout_par<T, I>>(name)(&from, &to, &n, nullptr, &alpha, a.values.data(),
+                                                   a.columns.data(), a.begin.data(), a.end.data(),
+                                                   b, &ld, &none);
     };
     auto together = random_values<T>(n * sides), alone = together;
     // 46 and 45 leave blocks of two and of one column.
@@ -394,7 +212,31 @@ TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
     for (I j = 1; j <= sides; j++) solve(j, j, alone.data());
     EXPECT_EQ(std::memcmp(together.data(), alone.data(), alone.size() * sizeof(T)), 0);
   };
-  for_each_kernel<TypeParam>("smout_par", test);
+  for_each_kernel<TypeParam>("csr", "smout_par", test);
+}
+
+// The arrays of pointers are independent: rows may lie in any order, and empty ones anywhere.
+TEST(CsrRows, NeedNotLieInStorageOrder) {
+  const i64 n = 200000, each = 5, last = n, first = 1;
+  std::vector<double> values(std::size_t(n * each), 1), x(std::size_t(n), 1), y(std::size_t(n), 0);
+  std::vector<i64> columns(values.size()), begin(std::size_t(n), 0), end(begin);
+  for (i64 k = 0; k < n * each; k++) columns[std::size_t(k)] = k / each;
+  for (i64 r = 0; r < n; r++) begin[std::size_t(r)] = r * each;
+  const auto product =
+      entry<signature::csr::mvout_par<double, i64>>("qvx_spblas_tq9_dcsr0ng__c__mvout_par");
+  const auto seconds = [&] {
+    for (std::size_t r = 0; r < begin.size(); r++) end[r] = begin[r] ? begin[r] + each : 0;
+    const double alpha = 1, beta = 0;
+    const auto start = std::chrono::steady_clock::now();
+    product(&first, &last, nullptr, &last, &alpha, values.data(), columns.data(), begin.data(),
+            end.data(), x.data(), y.data(), &beta);
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+    for (std::size_t r = 0; r < y.size(); r++) EXPECT_EQ(y[r], double(end[r] - begin[r])) << r;
+    return time.count();
+  };
+  const double ordered = seconds();
+  std::shuffle(begin.begin() + 1, begin.end(), std::mt19937(1));
+  EXPECT_LT(seconds(), 50 * ordered + 0.05);
 }
 
 // Private outputs are added from the first to the last, in stretches or not.
@@ -433,11 +275,9 @@ TYPED_TEST(CsrDouble, PlainProductWithOneArrayOfPointers) {
   const std::vector<I> columns = {1, 3, 2, 2}, pointers = {5, 7, 7, 9};
   const I first = 1, last = 3;
   std::vector<double> y(3, nan_value<double>());
-  entry<void(const I*, const I*, const void*, const void*, const void*, const double*, const I*,
-             const I*, const void*, const double*, double*)>(
-      this->prefix() + "csr1ng__f__gemvout_par")(&first, &last, nullptr, nullptr, nullptr,
-                                                 values.data(), columns.data(), pointers.data(),
-                                                 nullptr, x.data(), y.data());
+  entry<signature::csr::gemvout_par<double, I>>(this->prefix() + "csr1ng__f__gemvout_par")(
+      &first, &last, nullptr, nullptr, nullptr, values.data(), columns.data(), pointers.data(),
+      nullptr, x.data(), y.data());
   EXPECT_EQ(y, (std::vector<double>{302, 0, 90}));
 }
 
@@ -477,13 +317,11 @@ TYPED_TEST(CsrDouble, SolvesGoByTheOrderInARow) {
     const std::string name = this->prefix() + "csr" + row.word;
     SCOPED_TRACE(name + ", " + std::to_string(&row - rows));
     double y[] = {1, 16, 1};
-    entry<void(const I*, const double*, const double*, const I*, const I*, const I*, double*)>(
-        name + "__svout_seq")(&n, &alpha, values.data(), columns.data(), pointers.data(),
-                              pointers.data() + 1, y);
+    entry<signature::csr::svout_seq<double, I>>(name + "__svout_seq")(
+        &n, &alpha, values.data(), columns.data(), pointers.data(), pointers.data() + 1, y);
     EXPECT_EQ(y[1], row.result);
     double b[] = {1, 16, 1};
-    entry<void(const I*, const I*, const I*, const I*, const double*, const double*, const I*,
-               const I*, const I*, double*, const I*, const I*)>(name + "__smout_par")(
+    entry<signature::csr::smout_par<double, I>>(name + "__smout_par")(
         &one, &one, &n, &one, &alpha, values.data(), columns.data(), pointers.data(),
         pointers.data() + 1, b, &one, &none);
     EXPECT_EQ(b[1], row.result);
@@ -518,9 +356,8 @@ template <class T>
 void expect_quotient(T x, T d, T quotient) {
   using I = std::int64_t;
   const I n = 1, column = 0, begin = 0;
-  entry<void(const I*, const T*, const T*, const I*, const I*, const I*, T*)>(
-      kernels_of<T, I>::prefix() + "csr0ntlnc__svout_seq")(&n, nullptr, &d, &column, &begin, &n,
-                                                           &x);
+  entry<signature::csr::svout_seq<T, I>>(kernels_of<T, I>::prefix() + "csr0ntlnc__svout_seq")(
+      &n, nullptr, &d, &column, &begin, &n, &x);
   EXPECT_NEAR(x.re, quotient.re, 1e-15);
   EXPECT_NEAR(x.im, quotient.im, 1e-15);
 }

@@ -10,16 +10,6 @@
 
 namespace qvx::spblas::conversion {
 
-// Block rows in compressed storage. Blocks that count from 0 are stored by rows, others by columns.
-template <class T, class I>
-struct block_matrix : compressed<T, I> {
-  std::int64_t size, ld;  // ld: from one block to the next
-
-  T* block(std::int64_t b) const { return this->values + b * ld; }
-  std::int64_t down() const { return this->base == 0 ? size : 1; }
-  std::int64_t right() const { return this->base == 0 ? 1 : size; }
-};
-
 enum class wanted { count, structure, all };
 
 // Inlined, this loop and the next would run out of registers.
@@ -95,8 +85,9 @@ void csr_bsr(const I* job, const I* m, const I* block_size, const I* block_ld, T
              I* csr_columns, I* csr_pointers, T* bsr_values, I* bsr_columns, I* bsr_pointers,
              I* info) {
   const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
+  // Blocks that count from 0 are stored by rows, others by columns.
   const block_matrix<T, I> bsr{
-      {bsr_values, bsr_columns, bsr_pointers, job[2]}, *block_size, *block_ld};
+      {bsr_values, bsr_columns, bsr_pointers, job[2]}, *block_size, *block_ld, job[2] == 0};
   *info = 0;
   if (job[0] == 0)
     *info = csr_to_bsr(csr, size(m), bsr,

@@ -1,10 +1,11 @@
-// Compressed storage, as CSR rows or CSC columns, and the counting sort that produces it.
+// The counting sort that brings entries into lines.
 #pragma once
 
 #include <algorithm>
 #include <cstdint>
 
 #include "common/memory.h"
+#include "spblas/formats.h"
 
 namespace qvx::spblas::conversion {
 
@@ -13,31 +14,6 @@ template <class I>
 I size(const I* n) {
   return std::max(*n, I(0));
 }
-
-// Line i (a row of CSR, a column of CSC) holds the entries begin(i) to begin(i + 1) - 1. Pointers
-// and indices count from `base`.
-template <class T, class I>
-struct compressed {
-  T* values;
-  I* indices;
-  I* pointers;
-  I base;
-
-  std::int64_t begin(std::int64_t line) const { return std::int64_t(pointers[line]) - base; }
-
-  void put(std::int64_t place, I index, const T& value) const {
-    values[place] = value;
-    indices[place] = index + base;
-  }
-
-  // visit(line, index, position) for every entry in order, all counted from 0.
-  template <class Visit>
-  void each_entry(I lines, Visit&& visit) const {
-    for (I line = 0; line < lines; line++)
-      for (std::int64_t k = begin(line), end = begin(line + 1); k < end; k++)
-        visit(line, I(indices[k] - base), k);
-  }
-};
 
 // Sets the pointers for the entries that each_entry(visit) gives, as visit(line, index, position).
 template <class T, class I, class EachEntry>

@@ -9,14 +9,6 @@
 
 namespace qvx::spblas::conversion {
 
-template <class T, class I>
-struct coordinates {
-  T* values;
-  I* rows;
-  I* columns;
-  I base;
-};
-
 template <class I>
 void copy_shifted(const I* from, std::int64_t count, I* to, I shift) {
   for (std::int64_t k = 0; k < count; k++) to[k] = from[k] + shift;

@@ -6,12 +6,13 @@
 namespace qvx::spblas::conversion {
 
 template <class T, class I>
-void transpose(compressed<T, I> from, compressed<T, I> to, I n, bool with_values) {
+void transpose(compressed<T, I> from, I from_lines, compressed<T, I> to, I to_lines,
+               bool with_values) {
   const auto each_entry = [=](auto&& visit) {
-    from.each_entry(n, [&](I line, I index, std::int64_t k) { visit(index, line, k); });
+    from.each_entry(from_lines, [&](I line, I index, std::int64_t k) { visit(index, line, k); });
   };
-  count_lines(to, n, each_entry);
-  place_entries(to, n, with_values ? from.values : nullptr, each_entry);
+  count_lines(to, to_lines, each_entry);
+  place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry);
 }
 
 // job: [0] 0 = to CSC; [1], [2] bases of CSR and CSC; [5] 0 = without values.
@@ -22,9 +23,9 @@ void csr_csc(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_poi
   const compressed<T, I> csc{csc_values, csc_rows, csc_pointers, job[2]};
   *info = 0;
   if (job[0] == 0)
-    transpose(csr, csc, size(n), job[5] != 0);
+    transpose(csr, size(n), csc, size(n), job[5] != 0);
   else
-    transpose(csc, csr, size(n), job[5] != 0);
+    transpose(csc, size(n), csr, size(n), job[5] != 0);
 }
 
 }  // namespace qvx::spblas::conversion

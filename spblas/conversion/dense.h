@@ -12,16 +12,16 @@
 
 namespace qvx::spblas::conversion {
 
-// The part of a matrix that a conversion takes; both triangles hold the diagonal.
-enum part { lower, upper, whole, nothing };
+// What a conversion takes of a matrix; both triangles hold the diagonal.
+enum region { lower, upper, whole, nothing };
 
-// A dense matrix as lines (rows or columns) whose values lie side by side. The part is that of the
-// lines, so a lower triangle by columns is an upper one here.
+// A dense matrix as lines (rows or columns) whose values lie side by side. The region is that of
+// the lines, so a lower triangle by columns is an upper one here.
 template <class T>
 struct dense_lines {
   T* values;
   std::int64_t ld, count, length;
-  part taken;
+  region taken;
 
   T* line(std::int64_t i) const { return values + i * ld; }
   span places(std::int64_t i) const {
@@ -103,14 +103,14 @@ I csr_to_dense(compressed<T, I> csr, dense_lines<T> dense, bool by_rows) {
   return 0;
 }
 
-// job: [0] 0 = to CSR, 1 = to dense; [1] 0 = dense by rows; [2] base of CSR; [3] part; [4] how many
-// entries CSR can take; [5] 0 = only the pointers of CSR.
+// job: [0] 0 = to CSR, 1 = to dense; [1] 0 = dense by rows; [2] base of CSR; [3] region; [4] how
+// many entries CSR can take; [5] 0 = only the pointers of CSR.
 template <class T, class I>
 void dense_csr(const I* job, const I* m, const I* n, T* values, const I* ld, T* csr_values,
                I* csr_columns, I* csr_pointers, I* info) {
   const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[2] != 0};
   const bool by_rows = job[1] == 0;
-  part taken = job[3] >= lower && job[3] <= whole ? part(job[3]) : nothing;
+  region taken = job[3] >= lower && job[3] <= whole ? region(job[3]) : nothing;
   if (!by_rows && taken <= upper) taken = taken == lower ? upper : lower;
   const std::int64_t count = by_rows ? *m : *n, length = by_rows ? *n : *m;
   *info = 0;

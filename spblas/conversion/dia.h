@@ -10,16 +10,6 @@
 
 namespace qvx::spblas::conversion {
 
-// Diagonal d holds the places whose column less row is offsets[d]; that of row i is at(i, d).
-template <class T, class I>
-struct diagonal_matrix {
-  T* values;
-  std::int64_t ld;
-  I* offsets;
-
-  T& at(std::int64_t i, std::int64_t d) const { return values[i + d * ld]; }
-};
-
 // The offsets of all diagonals with entries, the fullest first, of equal ones the lowest. `counts`
 // has a place for each offset from -(n - 1) to n - 1. Gives their number.
 template <class T, class I>

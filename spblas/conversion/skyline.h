@@ -10,18 +10,8 @@
 
 namespace qvx::spblas::conversion {
 
-// Each line (a row of a lower triangle, a column of an upper one) is stored from its first entry to
-// the diagonal, zeros included.
 template <class T, class I>
-struct skyline_triangle {
-  T* values;
-  I* pointers;
-  I base;
-  bool upper;
-};
-
-template <class T, class I>
-void csr_to_skyline(compressed<T, I> csr, skyline_triangle<T, I> sky, I n, bool with_values,
+void csr_to_skyline(compressed<T, I> csr, skyline_matrix<T, I> sky, I n, bool with_values,
                     std::int64_t capacity, I* info) {
   // visit(line, distance from the diagonal, position) for the triangle's entries.
   const auto each_entry = [=](auto&& visit) {
@@ -49,16 +39,15 @@ void csr_to_skyline(compressed<T, I> csr, skyline_triangle<T, I> sky, I n, bool 
   }
   clear(sky.values, total);
   each_entry([&](I line, I distance, std::int64_t k) {
-    sky.values[std::int64_t(ends[line]) - sky.base - 1 - distance] = csr.values[k];
+    sky.values[sky.begin(line + 1) - 1 - distance] = csr.values[k];
   });
 }
 
 template <class T, class I>
-void skyline_to_csr(skyline_triangle<T, I> sky, compressed<T, I> csr, I n) {
+void skyline_to_csr(skyline_matrix<T, I> sky, compressed<T, I> csr, I n) {
   // visit(distance from the diagonal, position) for the line's values but zeros.
   const auto each_in_line = [=](I line, auto&& visit) {
-    const std::int64_t begin = std::int64_t(sky.pointers[line]) - sky.base;
-    const std::int64_t end = std::int64_t(sky.pointers[line + 1]) - sky.base;
+    const std::int64_t begin = sky.begin(line), end = sky.begin(line + 1);
     each_nonzero(sky.values, {begin, end}, [&](std::int64_t k) { visit(I(end - 1 - k), k); });
   };
   if (sky.upper) {
@@ -86,7 +75,7 @@ template <class T, class I>
 void csr_sky(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
              T* sky_values, I* sky_pointers, I* info) {
   const compressed<T, I> csr{csr_values, csr_columns, csr_pointers, job[1]};
-  const skyline_triangle<T, I> sky{sky_values, sky_pointers, job[2], job[3] != 0};
+  const skyline_matrix<T, I> sky{sky_values, sky_pointers, job[2], job[3] != 0};
   if (job[0] == 0)
     csr_to_skyline(csr, sky, size(n), job[5] == 0, job[4], info);
   else

@@ -6,20 +6,6 @@
 
 namespace qvx::spblas::csr {
 
-// What a stored value v off the diagonal stands for: v or its conjugate in its own row, the same
-// with either sign in the mirrored one.
-struct mirror_rule {
-  bool own_conjugate, mirror_conjugate, negative;
-  bool unit, stored_diagonal;
-
-  static constexpr mirror_rule named(letters name) {
-    // The transpose of a Hermitian matrix is its conjugate.
-    const bool conjugate = name.operation != 'n';
-    return {conjugate, conjugate != (name.kind == 'h'), name.kind == 'a', name.unit(),
-            name.diagonal == 'n'};
-  }
-};
-
 // y += alpha*op(A)*x for the rows from first on, `last` excluded.
 template <part Part, mirror_rule rule, class T, class I>
 void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, T alpha, const T* x,

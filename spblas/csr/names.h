@@ -3,9 +3,5 @@
 
 #include "spblas/names.h"
 
-#define QVX_CSR(word, operation)             \
-  QVX_SPARSE_ALL(csr, 0##word##c, operation) \
-  QVX_SPARSE_ALL(csr, 1##word##f, operation)
-#define QVX_CSR_COMPLEX(word, operation)         \
-  QVX_SPARSE_COMPLEX(csr, 0##word##c, operation) \
-  QVX_SPARSE_COMPLEX(csr, 1##word##f, operation)
+#define QVX_CSR(word, operation) QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, csr, word, operation)
+#define QVX_CSR_COMPLEX(word, operation) QVX_TWO_LAYOUTS(QVX_SPARSE_COMPLEX, csr, word, operation)

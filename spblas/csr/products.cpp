@@ -8,16 +8,10 @@
 namespace qvx::spblas::csr {
 namespace {
 
-constexpr part part_of(letters name) {
-  if (name.kind == 'g') return part::all;
-  if (name.kind == 'd') return part::at;
-  return name.lower() ? part::before : part::after;
-}
-
 // One slice of rows, counted from 1. Without transposition it writes its own elements of y. A
 // general matrix transposed, or one of which a triangle is stored, takes a whole vector that the
 // caller adds to the other slices'.
-template <letters name, class T, class I>
+template <kernel_name name, class T, class I>
 void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alpha, const T* values,
                const I* columns, const I* row_begin, const I* row_end, const T* x, T* y,
                const T* beta) {
@@ -40,7 +34,7 @@ void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alp
 }
 
 // The whole matrix: a transposed triangle or a diagonal.
-template <letters name, class T, class I>
+template <kernel_name name, class T, class I>
 void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I* columns,
                const I* row_begin, const I* row_end, const T* x, T* y, const T* beta) {
   scale<T>(*n, *beta, y);
@@ -56,7 +50,7 @@ void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I*
 }
 
 // y := A*x, with one array of row pointers.
-template <letters name, class T, class I>
+template <kernel_name name, class T, class I>
 void gemvout_par(const I* first, const I* last, const I*, const I*, const T*, const T* values,
                  const I* columns, const I* row_pointers, const I*, const T* x, T* y) {
   const T one = 1, zero = 0;

@@ -7,7 +7,7 @@ namespace {
 
 // The right-hand sides from first on, `last` excluded, up to `Columns` at once. Only diagonal
 // matrices scale them.
-template <letters name, int Columns, bool RowsContiguous, class T, class I>
+template <kernel_name name, int Columns, bool RowsContiguous, class T, class I>
 void solve_named(csr_rows<T, I> a, std::int64_t rows, const T* alpha, std::int64_t first,
                  std::int64_t last, dense_matrix<T, RowsContiguous> b) {
   if constexpr (name.kind == 'd')
@@ -18,7 +18,7 @@ void solve_named(csr_rows<T, I> a, std::int64_t rows, const T* alpha, std::int64
 }
 
 // One right-hand side.
-template <letters name, class T, class I>
+template <kernel_name name, class T, class I>
 void svout_seq(const I* n, const T* alpha, const T* values, const I* columns, const I* row_begin,
                const I* row_end, T* y) {
   if (*n < 1) return;
@@ -29,7 +29,7 @@ void svout_seq(const I* n, const T* alpha, const T* values, const I* columns, co
 
 // The right-hand sides from first to last, counted from 1. The indices of A's columns are shifted:
 // down where they count from 0, up where they count from 1.
-template <letters name, class T, class I>
+template <kernel_name name, class T, class I>
 void smout_par(const I* first, const I* last, const I* n, const void*, const T* alpha,
                const T* values, const I* columns, const I* row_begin, const I* row_end, T* b,
                const I* ldb, const I* shift) {

@@ -5,21 +5,11 @@
 #include <cstdint>
 
 #include "common/pivot.h"
+#include "spblas/formats.h"
 #include "spblas/skyline/dot.h"
 #include "spblas/vectors.h"
 
 namespace qvx::spblas::skyline {
-
-template <class T, class I>
-struct matrix {
-  const T* values;
-  const I* pointers;
-
-  const T* stretch(std::int64_t i) const {
-    return values + (std::int64_t(pointers[i]) - pointers[0]);
-  }
-  std::int64_t length(std::int64_t i) const { return std::int64_t(pointers[i + 1]) - pointers[i]; }
-};
 
 // C and B with their columns, which grow by what the stretches of A contribute.
 template <class T>
@@ -62,7 +52,7 @@ template <class T, class I>
 void multiply_triangular(const I* transposed, const void*, const I* m, const I* n, const I* upper,
                          const I* diagonal, const T* alpha, const T* values, const I* pointers,
                          const T* b, const I* ldb, T* c, const I* ldc) {
-  const matrix<T, I> a{values, pointers};
+  const skyline_matrix<const T, const I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
   for (std::int64_t i = 0; i < *m; i++) {
     const std::int64_t length = a.length(i), first = i + 1 - length;
@@ -79,7 +69,7 @@ template <class T, class I>
 void multiply_skew(const I* transposed, const void*, const I* m, const I* n, const I* upper,
                    const T* alpha, const T* values, const I* pointers, const T* b, const I* ldb,
                    T* c, const I* ldc) {
-  const matrix<T, I> a{values, pointers};
+  const skyline_matrix<const T, const I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
   const T factor = by_rows(transposed, upper) ? *alpha : -*alpha;
   for (std::int64_t i = 0; i < *m; i++) {
@@ -95,7 +85,7 @@ template <class T, class I>
 void multiply_symmetric(const void*, const I* m, const I* n, const I* diagonal, const T* alpha,
                         const T* values, const I* pointers, const T* b, const I* ldb, T* c,
                         const I* ldc) {
-  const matrix<T, I> a{values, pointers};
+  const skyline_matrix<const T, const I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
   for (std::int64_t i = 0; i < *m; i++) {
     const std::int64_t count = a.length(i) - 1;
@@ -108,7 +98,7 @@ void multiply_symmetric(const void*, const I* m, const I* n, const I* diagonal, 
 template <class T, class I>
 void solve(const I* transposed, const void*, const I* upper, const I* diagonal, const I* m,
            const T* values, const I* pointers, T* x) {
-  const matrix<T, I> a{values, pointers};
+  const skyline_matrix<const T, const I> a{values, pointers};
   const auto divide_by_diagonal = [&](std::int64_t i) {
     if (*diagonal) store<1>(x + i, pivot<T>(a.stretch(i + 1)[-1]).divide(load<1>(x + i), 1));
   };

@@ -1,0 +1,79 @@
+// Sparse matrices as they are stored, one view for each format. Kernels that read rows through two
+// arrays of pointers have csr_rows (rows.h).
+#pragma once
+
+#include <cstdint>
+#include <type_traits>
+
+namespace qvx::spblas {
+
+// Line i (a row of CSR, a column of CSC) holds the entries begin(i) to begin(i + 1) - 1. Pointers
+// and indices count from `base`.
+template <class T, class I>
+struct compressed {
+  T* values;
+  I* indices;
+  I* pointers;
+  I base;
+
+  std::int64_t begin(std::int64_t line) const { return std::int64_t(pointers[line]) - base; }
+
+  void put(std::int64_t place, I index, const T& value) const {
+    values[place] = value;
+    indices[place] = index + base;
+  }
+
+  // visit(line, index, position) for every entry in order, all counted from 0.
+  template <class Visit>
+  void each_entry(I lines, Visit&& visit) const {
+    for (I line = 0; line < lines; line++)
+      for (std::int64_t k = begin(line), end = begin(line + 1); k < end; k++)
+        visit(line, I(indices[k] - base), k);
+  }
+};
+
+// Entries in any order.
+template <class T, class I>
+struct coordinates {
+  T* values;
+  I* rows;
+  I* columns;
+  I base;
+};
+
+// Diagonal d holds the places whose column less row is offsets[d]; that of row i is at(i, d).
+template <class T, class I>
+struct diagonal_matrix {
+  T* values;
+  std::int64_t ld;
+  I* offsets;
+
+  T& at(std::int64_t i, std::int64_t d) const { return values[i + d * ld]; }
+};
+
+// Square blocks in compressed storage.
+template <class T, class I>
+struct block_matrix : compressed<T, I> {
+  std::int64_t size, ld;  // ld: from one block to the next
+  bool by_rows;           // a block's values
+
+  T* block(std::int64_t b) const { return this->values + b * ld; }
+  std::int64_t down() const { return by_rows ? size : 1; }
+  std::int64_t right() const { return by_rows ? 1 : size; }
+};
+
+// One triangle. Each line (a row of a lower triangle, a column of an upper one) is stored from its
+// first entry to the diagonal, zeros included.
+template <class T, class I>
+struct skyline_matrix {
+  T* values;
+  I* pointers;
+  std::remove_const_t<I> base = 0;  // only for writing: positions count from the first pointer
+  bool upper = false;
+
+  std::int64_t begin(std::int64_t line) const { return std::int64_t(pointers[line]) - pointers[0]; }
+  std::int64_t length(std::int64_t line) const { return begin(line + 1) - begin(line); }
+  T* stretch(std::int64_t line) const { return values + begin(line); }
+};
+
+}  // namespace qvx::spblas

@@ -1,0 +1,190 @@
+// What the tests of all sparse formats share: the grammar of the kernels' names, random matrices in
+// which all that must not count is NaN, and the dense matrices that the names describe.
+#pragma once
+
+#include <algorithm>
+
+#include "qvx/spblas.h"
+#include "support.h"
+
+namespace qvx::test {
+
+template <class T>
+T narrow(wide<T> v) {
+  if constexpr (is_complex<T>)
+    return {real_of<T>(v.real()), real_of<T>(v.imag())};
+  else
+    return T(v);
+}
+
+// An element type with an integer width.
+template <class Element, class Integer>
+struct kernels_of {
+  using T = Element;
+  using I = Integer;
+  static std::string prefix() {
+    return std::string("qvx_spblas_") + (sizeof(I) == 4 ? "lp64_" : "") + "tq9_" + letter<T>;
+  }
+};
+
+using all_kernels =
+    testing::Types<kernels_of<float, std::int64_t>, kernels_of<float, std::int32_t>,
+                   kernels_of<double, std::int64_t>, kernels_of<double, std::int32_t>,
+                   kernels_of<cfloat, std::int64_t>, kernels_of<cfloat, std::int32_t>,
+                   kernels_of<cdouble, std::int64_t>, kernels_of<cdouble, std::int32_t>>;
+// Six letters: base, operation, kind, triangle, diagonal, layout.
+struct word : std::string {
+  char operation() const { return (*this)[1]; }
+  char kind() const { return (*this)[2]; }
+  bool lower() const { return (*this)[3] == 'l'; }
+  bool unit() const { return (*this)[4] == 'u'; }
+  int base() const { return (*this)[0] - '0'; }
+  bool by_rows() const { return (*this)[5] == 'c'; }  // the dense operands
+  bool mirrors() const { return is(kind(), "sha"); }
+  bool transposes() const { return !mirrors() && is(operation(), "tc"); }
+  bool conjugates() const { return mirrors() ? operation() != 'n' : is(operation(), "cs"); }
+
+  static bool is(char letter, const char* one_of) { return std::strchr(one_of, letter); }
+
+  // Whether a stored entry has a meaning.
+  bool counts(int row, int column) const {
+    if (kind() == 'g') return true;
+    if (row == column) return (*this)[4] == 'n';
+    return kind() != 'd' && (column < row) == lower();
+  }
+};
+
+// Calls body(word, name) for every kernel of a format and an operation that the library has; gives
+// their number.
+template <class Kernels, class Body>
+int for_each_kernel(const std::string& format, const std::string& operation, Body body) {
+  int found = 0;
+  for (const char* layout : {"0c", "1f", "0f", "1c"})
+    for (char op : std::string("ntcs"))
+      for (char kind : std::string("gtshad"))
+        for (char triangle : std::string("lu_"))
+          for (char diagonal : std::string("nu_")) {
+            const word w{{layout[0], op, kind, triangle, diagonal, layout[1]}};
+            const std::string name = Kernels::prefix() + format + w + "__" + operation;
+            if (!core::find_entry(name.c_str())) continue;
+            found++;
+            SCOPED_TRACE(name);
+            body(w, name);
+          }
+  return found;
+}
+
+template <class T>
+struct stored_entry {
+  int row, column;
+  T value;
+};
+
+// Four arrays. Positions start at 7, and between the rows lies what must not be read: a column
+// outside of any vector.
+template <class T, class I>
+struct csr_arrays {
+  std::vector<T> values;
+  std::vector<I> columns, begin, end;
+
+  csr_arrays(int rows, const std::vector<stored_entry<T>>& entries, int column_offset) {
+    for (int r = 0; r < rows; r++) {
+      begin.push_back(I(7 + values.size()));
+      for (const auto& e : entries)
+        if (e.row == r) values.push_back(e.value), columns.push_back(I(e.column + column_offset));
+      end.push_back(I(7 + values.size()));
+      if (r % 5 == 4 && r + 1 < rows)
+        values.push_back(nan_value<T>()), columns.push_back(I(1) << 30);
+    }
+  }
+};
+
+// Rows of 0 to 15 entries in any order; some columns occur twice. What doesn't count is NaN.
+template <class T>
+std::vector<stored_entry<T>> random_entries(const word& w, int rows, int columns) {
+  std::mt19937 random(3);
+  std::vector<stored_entry<T>> entries;
+  for (int r = 0; r < rows; r++)
+    for (unsigned k = random() % 16; k > 0; k--) {
+      const int c = int(random() % unsigned(columns));
+      entries.push_back({r, c, w.counts(r, c) ? random_value<T>(random, true) : nan_value<T>()});
+    }
+  return entries;
+}
+
+// The dense matrix op(A), by rows.
+template <class T>
+class dense {
+ public:
+  dense(const word& w, int rows, int columns, const std::vector<stored_entry<T>>& entries)
+      : width_(w.transposes() ? rows : columns), cells_(std::size_t(rows * columns)) {
+    for (const auto& e : entries) {
+      if (!w.counts(e.row, e.column)) continue;
+      const wide<T> v = widen(w.conjugates() ? conj(e.value) : e.value);
+      w.transposes() ? at(e.column, e.row) += v : at(e.row, e.column) += v;
+      if (w.mirrors() && e.row != e.column) {
+        const T mirrored = w.kind() == 'h' ? conj(e.value) : w.kind() == 'a' ? -e.value : e.value;
+        at(e.column, e.row) += widen(w.conjugates() ? conj(mirrored) : mirrored);
+      }
+    }
+    for (int i = 0; w.unit() && i < rows; i++) at(i, i) += 1;
+  }
+
+  // alpha * op(A) * x + beta * y
+  std::vector<wide<T>> product(T alpha, const std::vector<T>& x, T beta,
+                               const std::vector<T>& y) const {
+    std::vector<wide<T>> result;
+    for (std::size_t i = 0; i < y.size(); i++) {
+      wide<T> sum = 0;
+      for (int j = 0; j < width_; j++) sum += cells_[i * width_ + j] * widen(x[j]);
+      result.push_back(widen(alpha) * sum +
+                       (beta == T(0) ? wide<T>(0) : widen(beta) * widen(y[i])));
+    }
+    return result;
+  }
+
+ private:
+  wide<T>& at(int i, int j) { return cells_[std::size_t(i * width_ + j)]; }
+  int width_;
+  std::vector<wide<T>> cells_;
+};
+
+template <class T, class Actual>
+void expect_equal(Actual&& actual, const std::vector<wide<T>>& expected) {
+  for (std::size_t i = 0; i < expected.size(); i++)
+    ASSERT_EQ(widen(actual.data()[i]), expected[i]) << "element " << i;
+}
+
+template <class T>
+T some_scalar() {
+  if constexpr (is_complex<T>)
+    return {2, -1};
+  else
+    return -2;
+}
+
+// Rows as a solve wants them: what lies left of the diagonal, the diagonal, what lies right of it.
+// The quotients of small whole numbers by these diagonals are exact.
+template <class T>
+std::vector<stored_entry<T>> triangular_entries(const word& w, int n) {
+  std::vector<T> diagonals = {T(1), T(-1), T(2), T(-2)};
+  if constexpr (is_complex<T>) diagonals = {T(1), {0, 1}, {1, 1}, {0, -2}, {1, -1}};
+  std::mt19937 random(4);
+  std::vector<stored_entry<T>> entries;
+  for (int r = 0; r < n; r++) {
+    std::vector<int> columns;
+    for (int c = 0; c < n; c++)
+      if (c == r ? !w.unit() || random() % 2 : random() % 3 == 0) columns.push_back(c);
+    const auto right = std::lower_bound(columns.begin(), columns.end(), r);
+    std::shuffle(columns.begin(), right, random);
+    std::reverse(std::upper_bound(right, columns.end(), r), columns.end());
+    for (int c : columns)
+      entries.push_back({r, c,
+                         !w.counts(r, c) ? nan_value<T>()
+                         : c == r        ? diagonals[random() % diagonals.size()]
+                                         : random_value<T>(random, true)});
+  }
+  return entries;
+}
+
+}  // namespace qvx::test
