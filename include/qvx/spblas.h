@@ -45,6 +45,50 @@ using smout_par = void(const I* first, const I* last, const I* n, const void*, c
                        const T* values, const I* columns, const I* row_begin, const I* row_end,
                        T* x, const I* ldx, const I* shift);
 
+// Two sparse matrices, both counting from 1, with one array of row pointers each. Their names are
+// qvx_spblas_ [lp64_] tq9_ + precision + one of
+//   csrmultd_ker csrmultd_ker_t mcsr_notr multcsr_tr multcsr_trom mcsradd_notr mcsradd_tr
+// `request` 0 forms C at once, as far as `capacity` entries go, 1 counts its entries, 2 fills it.
+
+// A dense C := A*B for a slice of rows, and C := op(A)*B.
+template <class T, class I>
+using csrmultd_ker = void(const I* conjugate, const I* first, const I* last, const I* n, const T* a,
+                          const I* a_columns, const I* a_rows, const T* b, const I* b_columns,
+                          const I* b_rows, T* c, const I* ldc);
+template <class T, class I>
+using csrmultd_ker_t = void(const I* conjugate, const I* m, const I* k, const I* n, const T* a,
+                            const I* a_columns, const I* a_rows, const T* b, const I* b_columns,
+                            const I* b_rows, T* c, const I* ldc);
+
+// C := A*B for a slice of rows, and C := op(A)*B in two ways.
+template <class T, class I>
+using mcsr_notr = void(const I* first, const I* last, const I* n, const I* request, const void*,
+                       const T* a, const I* a_columns, const I* a_rows, const T* b,
+                       const I* b_columns, const I* b_rows, T* c, I* c_columns, I* c_rows,
+                       const I* capacity, const I* entries_before, const void*, I* info);
+template <class T, class I>
+using multcsr_tr = void(const I* conjugate, const I* m, const I* k, const I* n, const I* request,
+                        const I* window_rows, const T* a, const I* a_columns, const I* a_rows,
+                        const T* b, const I* b_columns, const I* b_rows, T* c, I* c_columns,
+                        I* c_rows, const I* capacity, I* info);
+template <class T, class I>
+using multcsr_trom = void(const I* conjugate, const I* m, const I* k, const I* n, const I* request,
+                          const I* sort, const I* window_rows, const T* a, const I* a_columns,
+                          const I* a_rows, const T* b, const I* b_columns, const I* b_rows, T* c,
+                          I* c_columns, I* c_rows, const I* capacity, I* split_hint, I* info);
+
+// C := A + beta*B for a slice of rows, and C := A + beta*op(B). Sorting reorders the operands.
+template <class T, class I>
+using mcsradd_notr = void(const I* first, const I* last, const I* request, const I* sort, T* a,
+                          I* a_columns, const I* a_rows, const T* beta, T* b, I* b_columns,
+                          const I* b_rows, T* c, I* c_columns, I* c_rows, const I* capacity,
+                          I* info);
+template <class T, class I>
+using mcsradd_tr = void(const I* conjugate, const I* m, const I* n, const I* request, const I* sort,
+                        T* a, I* a_columns, const I* a_rows, const T* beta, T* b, I* b_columns,
+                        const I* b_rows, T* c, I* c_columns, I* c_rows, const I* capacity,
+                        const I* window_rows, I* info);
+
 }  // namespace csr
 
 namespace coo {

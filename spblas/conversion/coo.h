@@ -43,9 +43,7 @@ I coo_to_csr(coordinates<T, I> coo, compressed<T, I> csr, I n, I count, I capaci
   } else {
     place_entries(csr, n, coo.values, each_entry);
   }
-  for (I i = 0; sorted && fill != 2 && i < n; i++)
-    sort_row(csr.indices + csr.begin(i), csr.values + csr.begin(i),
-             csr.begin(i + 1) - csr.begin(i));
+  for (I i = 0; sorted && fill != 2 && i < n; i++) sort_line(csr, i);
   return 0;
 }
 

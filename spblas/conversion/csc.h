@@ -5,11 +5,14 @@
 
 namespace qvx::spblas::conversion {
 
+// Entries beyond the last line of the result are left out.
 template <class T, class I>
 void transpose(compressed<T, I> from, I from_lines, compressed<T, I> to, I to_lines,
                bool with_values) {
   const auto each_entry = [=](auto&& visit) {
-    from.each_entry(from_lines, [&](I line, I index, std::int64_t k) { visit(index, line, k); });
+    from.each_entry(from_lines, [&](I line, I index, std::int64_t k) {
+      if (index < to_lines) visit(index, line, k);
+    });
   };
   count_lines(to, to_lines, each_entry);
   place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry);

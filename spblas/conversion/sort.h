@@ -6,6 +6,8 @@
 #include <type_traits>
 #include <utility>
 
+#include "spblas/formats.h"
+
 namespace qvx::spblas::conversion {
 
 template <class T, class I>
@@ -76,6 +78,12 @@ void sort_row(I* columns, T* values, std::int64_t count) {
   for (std::int64_t width = run; width < count; width *= 2)
     for (std::int64_t k = 0; k + width < count; k += 2 * width)
       merge(columns + k, values + k, width, std::min(2 * width, count - k));
+}
+
+template <class T, class I>
+void sort_line(compressed<T, I> of, std::int64_t line) {
+  const std::int64_t begin = of.begin(line);
+  sort_row(of.indices + begin, of.values + begin, of.begin(line + 1) - begin);
 }
 
 // Rows count from 1. Only a call that begins with the first row can tell arrays that count from 0.

@@ -1,0 +1,117 @@
+// Sums of two sparse matrices: an ordered merge of their rows. All count from 1.
+#pragma once
+
+#include "spblas/csr/sparse_product.h"
+
+namespace qvx::spblas::csr {
+
+// C := A + beta*B for the rows from first on, `last` excluded. Both operands' rows should have
+// ascending columns; so has C then.
+template <class T, class I>
+struct sum_of_rows {
+  compressed<T, I> a, b;
+
+  // Of columns in both rows, one place each; a column that a row repeats meets the other's once.
+  I count(I row) const {
+    std::int64_t i = a.begin(row), j = b.begin(row), both = 0;
+    const std::int64_t a_end = a.begin(row + 1), b_end = b.begin(row + 1);
+    const std::int64_t all =
+        std::max<std::int64_t>(a_end - i, 0) + std::max<std::int64_t>(b_end - j, 0);
+    while (i < a_end && j < b_end) {
+      const I of_a = a.indices[i], of_b = b.indices[j];
+      both += of_a == of_b;
+      i += of_a <= of_b, j += of_b <= of_a;
+    }
+    return I(all - both);
+  }
+
+  // Writes a row from the position `to` on and gives the one behind it, or -1 when the capacity is
+  // reached. What is left of one operand goes in as a whole or not at all.
+  std::int64_t write(I row, T beta, compressed<T, I> c, std::int64_t to,
+                     std::int64_t capacity) const {
+    std::int64_t i = a.begin(row), j = b.begin(row);
+    const std::int64_t a_end = a.begin(row + 1), b_end = b.begin(row + 1);
+    while (i < a_end && j < b_end) {
+      if (to >= capacity) return -1;
+      const I of_a = a.indices[i], of_b = b.indices[j];
+      const T scaled = beta * b.values[j];
+      c.indices[to] = std::min(of_a, of_b);
+      c.values[to++] = of_a < of_b ? a.values[i] : of_b < of_a ? scaled : scaled + a.values[i];
+      i += of_a <= of_b, j += of_b <= of_a;
+    }
+    const std::int64_t left = i < a_end ? a_end - i : j < b_end ? b_end - j : 0;
+    if (left > 0 && to + left > capacity) return -1;
+    for (; i < a_end; i++, to++) c.indices[to] = a.indices[i], c.values[to] = a.values[i];
+    for (; j < b_end; j++, to++) c.indices[to] = b.indices[j], c.values[to] = beta * b.values[j];
+    return to;
+  }
+};
+
+// Whose rows are to be sorted first, in place: 1 those of A, 2 those of B, 3 both. A fill relies on
+// what the count has sorted.
+struct sorting {
+  bool of_a, of_b;
+
+  template <class I>
+  sorting(stage what, I code)
+      : of_a(what != stage::fill && (code == 1 || code == 3)),
+        of_b(what != stage::fill && (code == 2 || code == 3)) {}
+};
+
+// The sum for all rows. Gives 0 or the row, counted from 1, that the capacity can't take.
+template <class T, class I>
+I add(sum_of_rows<T, I> sum, I rows, stage what, bool sort_a, bool sort_b, T beta,
+      compressed<T, I> c, I capacity) {
+  if (what == stage::all) c.pointers[0] = 1;
+  for (I i = 0; i < rows; i++) {
+    if (sort_a) conversion::sort_line(sum.a, i);
+    if (sort_b) conversion::sort_line(sum.b, i);
+    if (what == stage::count) {
+      c.pointers[i + 1] = sum.count(i);
+      continue;
+    }
+    const std::int64_t end = sum.write(i, beta, c, c.begin(i), capacity);
+    if (end < 0) return i + 1;
+    if (what == stage::all) c.pointers[i + 1] = I(end + 1);
+  }
+  return 0;
+}
+
+// C := A + beta*B for a slice, whose rows come first in the arrays.
+template <class T, class I>
+void mcsradd_notr(const I* first_row, const I* last_row, const I* request, const I* sort, T* a,
+                  I* ja, I* ia, const T* beta, T* b, I* jb, I* ib, T* c, I* jc, I* ic,
+                  const I* nzmax, I* info) {
+  *info = 0;
+  if (*request < 0 || *request > 2) return;
+  const stage what = stage(*request);
+  const sorting sorts(what, *sort);
+  *info = add<T, I>({{a, ja, ia, 1}, {b, jb, ib, 1}}, *last_row - *first_row + 1, what, sorts.of_a,
+                    sorts.of_b, what == stage::count ? T(0) : *beta, {c, jc, ic, 1},
+                    what == stage::all ? *nzmax : std::numeric_limits<I>::max());
+}
+
+// C := A + beta*transpose(B), conjugated or not.
+template <class T, class I>
+void mcsradd_tr(const I* conjugate, const I* m, const I* n, const I* request, const I* sort, T* a,
+                I* ja, I* ia, const T* beta, T* b, I* jb, I* ib, T* c, I* jc, I* ic, const I* nzmax,
+                const void*, I* info) {
+  *info = 0;
+  if (*request < 0 || *request > 2) return;
+  const stage what = stage(*request);
+  const sorting sorts(what, *sort);
+  const compressed<T, I> right{b, jb, ib, 1};
+  if (sorts.of_b)
+    for (I i = 0; i < *n; i++) conversion::sort_line(right, i);
+  const transposed_copy<T, I> transposed(right, size(n), size(m), what != stage::count,
+                                         *conjugate != 0);
+  if (transposed.status) {
+    *info = -1;
+    return;
+  }
+  *info = add<T, I>({{a, ja, ia, 1}, transposed.matrix()}, *m, what, sorts.of_a, false,
+                    what == stage::count ? T(0) : *beta, {c, jc, ic, 1},
+                    what == stage::all ? *nzmax : std::numeric_limits<I>::max());
+}
+
+}  // namespace qvx::spblas::csr
