@@ -1,6 +1,8 @@
 // Dense matrices beside sparse ones, and how their columns are taken.
 #pragma once
 
+#include <algorithm>
+
 #include "common/unroll.h"
 #include "spblas/pack.h"
 
@@ -43,6 +45,41 @@ struct dense_matrix {
   }
 };
 
+// The elements of a row in `Columns` neighbouring columns, in registers.
+template <int Columns, class T>
+struct row_tile {
+  static constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
+  static constexpr int packs = (Columns + in_pack - 1) / in_pack;
+  pack<T> values[packs];
+
+  template <class Matrix>
+  QVX_INLINE void load(const Matrix& from, std::int64_t row) {
+    each([&]<int Count>(auto i)
+             QVX_INLINE { values[i] = from.template load<Count>(row, i * in_pack); });
+  }
+  template <class Matrix>
+  QVX_INLINE void store(const Matrix& to, std::int64_t row) const {
+    each([&]<int Count>(auto i)
+             QVX_INLINE { to.template store<Count>(row, i * in_pack, values[i]); });
+  }
+
+  // Grows by f * (a row of the matrix).
+  template <class Matrix>
+  QVX_INLINE void add_multiple(const factor<std::remove_const_t<T>>& f, const Matrix& of,
+                               std::int64_t row) {
+    each([&]<int Count>(auto i)
+             QVX_INLINE { values[i] += f * of.template load<Count>(row, i * in_pack); });
+  }
+
+ private:
+  template <class Body>
+  QVX_INLINE static void each(const Body& body) {
+    unroll<packs>([&](auto i) QVX_INLINE {
+      body.template operator()<std::min(in_pack, Columns - i * in_pack)>(i);
+    });
+  }
+};
+
 // body(constant<size>, column) for each block of `count` columns: of `Size` as long as there are as
 // many, then ever smaller ones.
 template <int Size, class Body>
@@ -50,6 +87,18 @@ QVX_INLINE inline void in_blocks(std::int64_t count, const Body& body, std::int6
   for (; column + Size <= count; column += Size) body(constant<Size>{}, column);
   constexpr int smaller = Size > 4 ? Size / 2 : Size - 1;
   if constexpr (smaller > 0) in_blocks<smaller>(count, body, column);
+}
+
+// Calls line(elements, address...) for each contiguous line of a block: `rows` rows, from the
+// matrix's first one on, of the columns from first on, `last` excluded. The matrices have the same
+// layout.
+template <bool RowsContiguous, class Line, class... T>
+void each_line(std::int64_t base, std::int64_t rows, std::int64_t first, std::int64_t last,
+               Line&& line, dense_matrix<T, RowsContiguous>... of) {
+  if constexpr (RowsContiguous)
+    for (std::int64_t i = base; i < base + rows; i++) line(last - first, of.at(i, first)...);
+  else
+    for (std::int64_t j = first; j < last; j++) line(rows, of.at(base, j)...);
 }
 
 }  // namespace qvx::spblas

@@ -108,6 +108,15 @@ using mmout_par = void(const I* first, const I* last, const I* m, const I* k, co
                        const T* values, const I* rows, const I* columns, const I* count, const T* b,
                        const I* ldb, T* c, const I* ldc, const T* beta);
 
+// Of coo1ng__c alone: adds alpha*A*B to the slice's columns of `sums` (rows contiguous, `last`
+// long) and copies all its columns to `result` (columns contiguous), max(m, k) rows each.
+template <class T, class I>
+using general_by_rows = void(const I* first, const I* last, const I* m, const I* k, const T* alpha,
+                             const T* values, const I* rows, const I* columns, const I* count,
+                             const T* b, const I* ldb, const void*, const void*, T* result,
+                             T* sums);
+
+// op(A)*X = B, in place.
 template <class T, class I>
 using svout_seq = void(const I* m, const void*, const void*, const T* values, const I* rows,
                        const I* columns, const I* count, const void*, T* x);

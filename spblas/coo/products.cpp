@@ -1,0 +1,115 @@
+// Exported products: y += alpha*op(A)*x, and C := alpha*op(A)*B + beta*C.
+#include "spblas/coo/names.h"
+#include "spblas/coo/product.h"
+#include "spblas/vectors.h"
+
+namespace qvx::spblas::coo {
+namespace {
+
+template <kernel_name name, class T, class I>
+void add_to_vector(coordinates<const T, const I> a, std::int64_t begin, std::int64_t end,
+                   const T* alpha, const T* x, T* y) {
+  if (begin < end)
+    add_product<1, T, I>(name, a, begin, end, *alpha, dense_matrix<const T, false>(x, 0, a.base),
+                         dense_matrix<T, false>(y, 0, a.base));
+}
+
+// A slice of the entries. Some kernels get it as arrays of its own, the others as places in the
+// whole, counted from 1. A unit diagonal counts in every call.
+template <kernel_name name, class T, class I>
+void mvout_par(const I* first, const I* last, const I* m, const void*, const T* alpha,
+               const T* values, const I* rows, const I* columns, const I* count, const T* x, T* y) {
+  constexpr bool own_arrays = name.kind == 't' || (name.kind == 'g' && name.base == '0');
+  add_to_vector<name, T, I>({values, rows, columns, name.first_index()},
+                            own_arrays ? 0 : *first - std::int64_t(1), own_arrays ? *count : *last,
+                            alpha, x, y);
+  if constexpr (name.unit()) add_multiple<T>(*alpha, x, *m, y);
+}
+
+// A diagonal matrix.
+template <kernel_name name, class T, class I>
+void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I* rows,
+               const I* columns, const I* count, const T* x, T* y) {
+  if constexpr (name.unit())
+    add_multiple<T>(*alpha, x, *m, y);
+  else
+    add_to_vector<name, T, I>({values, rows, columns, name.first_index()}, 0, *count, alpha, x, y);
+}
+
+// C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows, a
+// unit diagonal `units`.
+template <bool RowsContiguous, class T, class I>
+void multiply_columns(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
+                      T alpha, dense_matrix<const T, RowsContiguous> b, T beta,
+                      dense_matrix<T, RowsContiguous> c, std::int64_t first, std::int64_t last,
+                      std::int64_t rows, std::int64_t units) {
+  each_line(
+      a.base, rows, first, last, [=](std::int64_t n, T* y) { scale(n, beta, y); }, c);
+  constexpr int size = RowsContiguous ? 8 * width<T> : 8;
+  in_blocks<size>(
+      last,
+      [&]<int Columns>(constant<Columns>, std::int64_t column) {
+        add_product<Columns, T, I>(name, a, 0, count, alpha, b.from(column), c.from(column));
+      },
+      first);
+  if (name.unit())
+    each_line(
+        a.base, units, first, last,
+        [=](std::int64_t n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b, c);
+}
+
+// The columns from first to last, counted from 1.
+template <kernel_name name, class T, class I>
+void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* alpha,
+               const T* values, const I* rows, const I* columns, const I* count, const T* b,
+               const I* ldb, T* c, const I* ldc, const T* beta) {
+  if (*last < *first) return;
+  constexpr bool by_rows = name.layout == 'c';
+  constexpr int base = name.first_index();
+  const bool only_units = name.kind == 'd' && name.unit();  // without a look at the entries
+  multiply_columns<by_rows, T, I>(
+      name, {values, rows, columns, name.first_index()}, only_units ? 0 : *count, *alpha,
+      dense_matrix<const T, by_rows>(b, *ldb, base), *beta, dense_matrix<T, by_rows>(c, *ldc, base),
+      *first - std::int64_t(1), *last, name.kind == 't' ? *k : *m, *m);
+}
+
+// Adds alpha*A*B into the columns from first to last of `sums`, whose rows are contiguous and end
+// with the last column. Then all its columns go to `result`, one after the other.
+template <class T, class I>
+void general_by_rows(const I* first, const I* last, const I* m, const I* k, const T* alpha,
+                     const T* values, const I* rows, const I* columns, const I* count, const T* b,
+                     const I* ldb, const void*, const void*, T* result, T* sums) {
+  const std::int64_t height = std::max(*m, *k), width = *last;
+  const dense_matrix<const T, false> from(b, *ldb, 1);
+  const dense_matrix<T, true> to(sums, width, 1);
+  in_blocks<4 * qvx::width<T>>(
+      width,
+      [&]<int Columns>(constant<Columns>, std::int64_t column) {
+        add_product<Columns, T, I>("1ng__f", {values, rows, columns, 1}, 0, *count, *alpha,
+                                   from.from(column), to.from(column));
+      },
+      *first - std::int64_t(1));
+  for (std::int64_t j = 0; j < width; j++)
+    for (std::int64_t i = 0; i < height; i++) result[i + j * height] = sums[i * width + j];
+}
+
+}  // namespace
+}  // namespace qvx::spblas::coo
+
+#define PRODUCTS(operation, diagonal)              \
+  COO(ng__, operation)                             \
+  COO_COMPLEX(sg__, operation)                     \
+  QVX_TRIANGLES(COO, nt, operation)                \
+  QVX_TRIANGLES(COO_COMPLEX, st, operation)        \
+  QVX_TRIANGLES(COO, ns, operation)                \
+  QVX_TRIANGLES(COO_COMPLEX, ss, operation)        \
+  QVX_TRIANGLES(COO_COMPLEX, nh, operation)        \
+  QVX_STRICT_TRIANGLES(COO, na, operation)         \
+  QVX_STRICT_TRIANGLES(COO_COMPLEX, sa, operation) \
+  COO(nd_n, diagonal)                              \
+  COO(nd_u, diagonal)                              \
+  COO_COMPLEX(sd_n, diagonal)
+
+PRODUCTS(mvout_par, mvout_seq)
+PRODUCTS(mmout_par, mmout_par)
+QVX_SPARSE_ROUTINES(coo1ng__c__mmout_par, &qvx::spblas::coo::general_by_rows)

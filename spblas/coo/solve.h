@@ -1,0 +1,114 @@
+// Systems with a triangle or the diagonal of a matrix of loose entries. The solutions replace the
+// right-hand sides.
+#pragma once
+
+#include "common/pivot.h"
+#include "spblas/conversion/compressed.h"
+#include "spblas/csr/solve.h"
+#include "spblas/names.h"
+
+namespace qvx::spblas::coo {
+
+// The triangle as sorted rows. Every row has a place for its diagonal, behind the others in a lower
+// triangle and before them in an upper one. It holds the last entry there, or zero.
+template <class T, class I>
+struct triangle_by_rows {
+  triangle_by_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n)
+      : pointers(n + std::int64_t(1)), columns(count + n), values(count + n) {
+    if (!*this) return;
+    const compressed<T, I> rows{values.get(), columns.get(), pointers.get(), 0};
+    const auto each_entry = [&](auto&& visit) {
+      const auto diagonal = [&] {
+        for (I i = 0; i < n && !name.unit(); i++) visit(i, i, 0);
+      };
+      if (!name.lower()) diagonal();
+      for (std::int64_t e = 0; e < count; e++)
+        if (a.rows[e] != a.columns[e] && name.takes(a.rows[e], a.columns[e]))
+          visit(I(a.rows[e] - a.base), I(a.columns[e] - a.base), e);
+      if (name.lower()) diagonal();
+    };
+    conversion::count_lines(rows, n, each_entry);
+    const T none = 0;
+    conversion::place_entries(rows, n, count > 0 ? a.values : &none, each_entry);
+    if (name.unit()) return;
+
+    const auto diagonal = [&](I i) -> T& {
+      return values[name.lower() ? rows.begin(i + 1) - 1 : rows.begin(i)];
+    };
+    for (I i = 0; i < n; i++) diagonal(i) = T(0);
+    for (std::int64_t e = 0; e < count; e++)
+      if (a.rows[e] == a.columns[e]) diagonal(a.rows[e] - a.base) = a.values[e];
+  }
+
+  explicit operator bool() const { return pointers && columns && values; }
+
+  buffer<I> pointers, columns;
+  buffer<T> values;
+};
+
+// The same without memory: each row looks for its entries among all.
+template <class T, class I, class B>
+void solve_in_place(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
+                    std::int64_t n, std::int64_t first, std::int64_t last, const B& b) {
+  const auto value = [&](std::int64_t e) {
+    return name.conjugates() ? conj(a.values[e]) : a.values[e];
+  };
+  for (std::int64_t step = 0; step < n; step++) {
+    const std::int64_t i = name.lower() ? step : n - 1 - step;
+    T d = 0;
+    for (std::int64_t k = 0; k < count; k++) {
+      // The order in which sorted rows are solved.
+      const std::int64_t e = name.lower() ? k : count - 1 - k;
+      if (a.rows[e] - a.base != i || a.rows[e] == a.columns[e] ||
+          !name.takes(a.rows[e], a.columns[e]))
+        continue;
+      const factor<T> f(value(e));
+      for (std::int64_t j = first; j < last; j++)
+        b.template store<1>(
+            i, j, b.template load<1>(i, j) - f * b.template load<1>(a.columns[e] - a.base, j));
+    }
+    if (name.unit()) continue;
+    for (std::int64_t e = 0; e < count; e++)
+      if (a.rows[e] == a.columns[e] && a.rows[e] - a.base == i) d = value(e);
+    const pivot<T> by_d(d);
+    for (std::int64_t j = first; j < last; j++)
+      b.template store<1>(i, j, by_d.divide(b.template load<1>(i, j), 1));
+  }
+}
+
+// op(A)*X = B for the columns from first on, `last` excluded, up to `Columns` at once. B's rows
+// count from 0.
+template <int Columns, bool RowsContiguous, class T, class I>
+void solve_triangle(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
+                    std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
+  if (n < 1 || last <= first) return;
+  const triangle_by_rows<T, I> sorted(name, a, count, n);
+  if (!sorted) return solve_in_place(name, a, count, n, first, last, b);
+  const csr_rows<T, I> rows(sorted.values.get(), sorted.columns.get(), sorted.pointers.get(),
+                            sorted.pointers.get() + 1, 0);
+  if (name.lower())
+    csr::solve<csr::triangle{true, false}, Columns>(rows, n, name.unit(), name.conjugates(), first,
+                                                    last, b);
+  else
+    csr::solve<csr::triangle{false, false}, Columns>(rows, n, name.unit(), name.conjugates(), first,
+                                                     last, b);
+}
+
+// Each stored diagonal entry divides its row, one after the other.
+template <int Columns, bool RowsContiguous, class T, class I>
+void solve_diagonal(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
+                    std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
+  for (std::int64_t e = 0; e < count; e++) {
+    if (a.rows[e] != a.columns[e]) continue;
+    const std::int64_t row = a.rows[e] - a.base;
+    const pivot<T> by_value(name.conjugates() ? conj(a.values[e]) : a.values[e]);
+    in_blocks<Columns>(
+        last,
+        [&]<int Count>(constant<Count>, std::int64_t j) {
+          b.template store<Count>(row, j, by_value.divide(b.template load<Count>(row, j), Count));
+        },
+        first);
+  }
+}
+
+}  // namespace qvx::spblas::coo

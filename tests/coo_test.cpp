@@ -1,0 +1,230 @@
+// Every kernel against the dense matrix that its name describes, as in csr_test.cpp. Entries come
+// in any order and may repeat.
+#include "sparse_support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class Kernels>
+class Coo : public testing::Test {};
+TYPED_TEST_SUITE(Coo, all_kernels);
+
+// Three arrays. An entry that doesn't count may have any place.
+template <class T, class I>
+struct coo_arrays {
+  std::vector<T> values;
+  std::vector<I> rows, columns;
+  I count;
+
+  coo_arrays(const word& w, std::vector<stored_entry<T>> entries, unsigned seed = 1) {
+    std::shuffle(entries.begin(), entries.end(), std::mt19937(seed));
+    for (const auto& e : entries) {
+      const bool far_away = !w.counts(e.row, e.column) && e.row != e.column;
+      const I distance = I(far_away ? 1 << 29 : 0);
+      values.push_back(e.value);
+      rows.push_back(I(e.row + w.base()) + (w.lower() ? 0 : distance));
+      columns.push_back(I(e.column + w.base()) + (w.lower() ? distance : 0));
+    }
+    count = I(entries.size());
+  }
+};
+
+// Two slices, one of one entry, and an empty one.
+TYPED_TEST(Coo, SlicesOfAProductAddUp) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>();
+  const I n = 24, none = 0;
+  const auto test = [&](const word& w, const std::string& name) {
+    const I columns = w.kind() == 'g' ? 31 : n;
+    const auto entries = random_entries<T>(w, n, columns);
+    const coo_arrays<T, I> a(w, entries);
+    const auto x = random_values<T>(columns, 5, true), before = random_values<T>(n, 6, true);
+    guarded<T> y(before);
+    const bool own_arrays = w.kind() == 't' || (w.kind() == 'g' && w.base() == 0);
+    const I cuts[] = {0, 1, 1, a.count / 2, a.count};
+    for (int s = 0; s < 4; s++) {
+      const I first = cuts[s] + 1, last = cuts[s + 1], count = last - cuts[s];
+      const I from = own_arrays ? cuts[s] : 0;
+      // The unit diagonal counts in every call: it is asked for in one only.
+      entry<signature::coo::mvout_par<T, I>>(name)(
+          &first, &last, s == 1 ? &n : &none, nullptr, &alpha, a.values.data() + from,
+          a.rows.data() + from, a.columns.data() + from, &count, x.data(), y.data());
+    }
+    expect_equal<T>(y, dense<T>(w, n, columns, entries).product(alpha, x, T(1), before));
+  };
+  EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_par", test), is_complex<T> ? 52 : 22);
+
+  const auto test_diagonal = [&](const word& w, const std::string& name) {
+    const auto entries = random_entries<T>(w, n, n);
+    const coo_arrays<T, I> a(w, entries);
+    const auto x = random_values<T>(n, 5, true), before = random_values<T>(n, 6, true);
+    guarded<T> y(before);
+    entry<signature::coo::mvout_seq<T, I>>(name)(&n, nullptr, &alpha, a.values.data(),
+                                                 a.rows.data(), a.columns.data(), &a.count,
+                                                 x.data(), y.data());
+    expect_equal<T>(y, dense<T>(w, n, n, entries).product(alpha, x, T(1), before));
+  };
+  EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_seq", test_diagonal), is_complex<T> ? 6 : 4);
+}
+
+// Slices of all widths, between columns that stay as they are.
+TYPED_TEST(Coo, ProductsWithDenseMatrices) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>();
+  const I m = 11, sides = 50;
+  const auto test = [&](const word& w, const std::string& name) {
+    if (w.base() == 1 && w.by_rows()) return;  // this one has other arguments
+    const I k = w.kind() == 'g' ? 14 : m;
+    const auto entries = random_entries<T>(w, m, k);
+    const coo_arrays<T, I> a(w, entries);
+    const dense<T> matrix(w, m, k, entries);
+    const I ldb = (w.by_rows() ? sides : k) + 3, ldc = (w.by_rows() ? sides : m) + 2;
+    const auto b = random_values<T>(ldb * (w.by_rows() ? k : sides), 7, true);
+    const auto before = random_values<T>(ldc * (w.by_rows() ? m : sides), 8, true);
+    const auto at = [&](I ld, I i, I j) {
+      return std::size_t(w.by_rows() ? i * ld + j : i + j * ld);
+    };
+    for (const T beta : {T(0), some_scalar<T>()}) {
+      std::vector<T> expected = before, given = before;
+      for (I j = 1; j < sides - 1; j++) {
+        std::vector<T> x, y;
+        for (I i = 0; i < k; i++) x.push_back(b[at(ldb, i, j)]);
+        for (I i = 0; i < m; i++) y.push_back(before[at(ldc, i, j)]);
+        const auto column = matrix.product(alpha, x, beta, y);
+        for (I i = 0; i < m; i++) {
+          expected[at(ldc, i, j)] = narrow<T>(column[std::size_t(i)]);
+          if (beta == T(0)) given[at(ldc, i, j)] = nan_value<T>();
+        }
+      }
+      guarded<T> c(given);
+      for (const auto& [first, last] :
+           {std::pair<I, I>{2, 36}, {40, 37}, {37, 37}, {38, sides - 1}})
+        entry<signature::coo::mmout_par<T, I>>(name)(&first, &last, &m, &k, &alpha, a.values.data(),
+                                                     a.rows.data(), a.columns.data(), &a.count,
+                                                     b.data(), &ldb, c.data(), &ldc, &beta);
+      for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
+    }
+  };
+  EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mmout_par", test), is_complex<T> ? 59 : 27);
+}
+
+TYPED_TEST(Coo, GeneralProductByRows) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>();
+  const word w{{"1ng__c"}};
+  for (const auto& [m, k] : {std::pair<I, I>{14, 11}, {11, 14}}) {
+    const I last = 9, height = std::max(m, k), ldb = k;
+    const auto entries = random_entries<T>(w, m, k);
+    const coo_arrays<T, I> a(w, entries);
+    const auto b = random_values<T>(k * last, 7, true),
+               before = random_values<T>(height * last, 8, true);
+    for (const I first : {4, 10}) {
+      guarded<T> sums(before), result(std::vector<T>(before.size(), nan_value<T>()));
+      entry<signature::coo::general_by_rows<T, I>>(TypeParam::prefix() + "coo1ng__c__mmout_par")(
+          &first, &last, &m, &k, &alpha, a.values.data(), a.rows.data(), a.columns.data(), &a.count,
+          b.data(), &ldb, nullptr, nullptr, result.data(), sums.data());
+      for (I j = 0; j < last; j++) {
+        std::vector<T> y;
+        for (I i = 0; i < height; i++) y.push_back(before[std::size_t(i * last + j)]);
+        const std::vector<T> x(b.begin() + j * k, b.begin() + (j + 1) * k);
+        const std::vector<T> of_matrix(y.begin(), y.begin() + m);
+        const auto column = dense<T>(w, m, k, entries).product(alpha, x, T(1), of_matrix);
+        for (I i = 0; i < m && j >= first - 1; i++)
+          y[std::size_t(i)] = narrow<T>(column[std::size_t(i)]);
+        for (I i = 0; i < height; i++) {
+          ASSERT_EQ(result[i + j * height], y[std::size_t(i)]);
+          ASSERT_EQ(sums[i * last + j], y[std::size_t(i)]);
+        }
+      }
+    }
+  }
+}
+
+// With memory and, more slowly, without.
+TYPED_TEST(Coo, SolvesUndoProducts) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const memory_balance balance;
+  const I n = 23, sides = 40, first = 3, last = sides - 1;
+  for (const int refused : {0, 1}) {
+    const auto given = [&](const word& w) {
+      auto entries = triangular_entries<T>(w, n);
+      coo_arrays<T, I> a(w, entries);
+      if (w.kind() == 't' && !w.unit()) {  // the last entry on a diagonal divides
+        a.values.insert(a.values.begin(), nan_value<T>());
+        a.rows.insert(a.rows.begin(), I(3 + w.base()));
+        a.columns.insert(a.columns.begin(), I(3 + w.base()));
+        a.count++;
+      }
+      return std::pair(a, dense<T>(w, n, n, entries));
+    };
+    const auto test = [&](const word& w, const std::string& name) {
+      const auto& [a, matrix] = given(w);
+      const auto x = random_values<T>(n, 8, true);
+      const auto product = matrix.product(T(1), x, T(0), x);
+      std::vector<T> right;
+      for (const auto& v : product) right.push_back(narrow<T>(v));
+      guarded<T> y(right);
+      core::refuse_requests(1, refused);
+      entry<signature::coo::svout_seq<T, I>>(name)(&n, nullptr, nullptr, a.values.data(),
+                                                   a.rows.data(), a.columns.data(), &a.count,
+                                                   nullptr, y.data());
+      for (I i = 0; i < n; i++) ASSERT_EQ(y[i], x[std::size_t(i)]) << "row " << i;
+    };
+    EXPECT_EQ(for_each_kernel<TypeParam>("coo", "svout_seq", test), is_complex<T> ? 20 : 10);
+
+    const auto test_many = [&](const word& w, const std::string& name) {
+      const auto& [a, matrix] = given(w);
+      const I ld = (w.by_rows() ? sides : n) + 1;
+      const auto at = [&](I i, I j) { return std::size_t(w.by_rows() ? i * ld + j : i + j * ld); };
+      auto expected = random_values<T>(ld * (w.by_rows() ? n : sides), 9, true), b = expected;
+      for (I j = first - 1; j < last; j++) {
+        std::vector<T> x;
+        for (I i = 0; i < n; i++) x.push_back(expected[at(i, j)]);
+        const auto column = matrix.product(T(1), x, T(0), x);
+        for (I i = 0; i < n; i++) b[at(i, j)] = narrow<T>(column[std::size_t(i)]);
+      }
+      guarded<T> solved(b);
+      core::refuse_requests(1, refused);
+      entry<signature::coo::smout_par<T, I>>(name)(&first, &last, &n, nullptr, nullptr,
+                                                   a.values.data(), a.rows.data(), a.columns.data(),
+                                                   &a.count, solved.data(), &ld);
+      for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(solved[i64(i)], expected[i]) << i;
+    };
+    EXPECT_EQ(for_each_kernel<TypeParam>("coo", "smout_par", test_many), is_complex<T> ? 20 : 18);
+  }
+  core::refuse_requests(0, 0);
+}
+
+// A row without a diagonal entry has the divisor zero; a diagonal matrix leaves it as it is.
+TEST(CooSolves, MissingDiagonal) {
+  constexpr double infinity = std::numeric_limits<double>::infinity();
+  const double values[] = {2}, large[] = {std::ldexp(1.0, 127)};
+  const i64 rows[] = {0}, n = 2, count = 1, none = 0, one = 1;
+  for (const auto& [word, second] :
+       {std::pair{"0ntlnc", infinity}, {"0ntunc", infinity}, {"0nd_nc", 4.0}}) {
+    double y[] = {4, 4};
+    entry<signature::coo::svout_seq<double, i64>>(std::string("qvx_spblas_tq9_dcoo") + word +
+                                                  "__svout_seq")(&n, nullptr, nullptr, values, rows,
+                                                                 rows, &count, nullptr, y);
+    EXPECT_EQ(y[0], 2);
+    EXPECT_EQ(y[1], second);
+    entry<signature::coo::svout_seq<double, i64>>(std::string("qvx_spblas_tq9_dcoo") + word +
+                                                  "__svout_seq")(
+        &n, nullptr, nullptr, nullptr, nullptr, nullptr, &none, nullptr, y);
+    EXPECT_EQ(y[0], word[2] == 'd' ? 2 : infinity);
+  }
+  // Quotients stay quotients near the ends of the range.
+  const float divisor = float(large[0]);
+  float x = divisor;
+  entry<signature::coo::smout_par<float, i64>>("qvx_spblas_tq9_scoo0ntlnc__smout_par")(
+      &one, &one, &one, nullptr, nullptr, &divisor, rows, rows, &one, &x, &one);
+  EXPECT_EQ(x, 1);
+}
+
+}  // namespace
