@@ -163,12 +163,17 @@ T some_scalar() {
     return -2;
 }
 
+// The quotients of small whole numbers by these are exact.
+template <class T>
+T exact_divisor(std::mt19937& random) {
+  std::vector<T> divisors = {T(1), T(-1), T(2), T(-2)};
+  if constexpr (is_complex<T>) divisors = {T(1), {0, 1}, {1, 1}, {0, -2}, {1, -1}};
+  return divisors[random() % divisors.size()];
+}
+
 // Rows as a solve wants them: what lies left of the diagonal, the diagonal, what lies right of it.
-// The quotients of small whole numbers by these diagonals are exact.
 template <class T>
 std::vector<stored_entry<T>> triangular_entries(const word& w, int n) {
-  std::vector<T> diagonals = {T(1), T(-1), T(2), T(-2)};
-  if constexpr (is_complex<T>) diagonals = {T(1), {0, 1}, {1, 1}, {0, -2}, {1, -1}};
   std::mt19937 random(4);
   std::vector<stored_entry<T>> entries;
   for (int r = 0; r < n; r++) {
@@ -181,7 +186,7 @@ std::vector<stored_entry<T>> triangular_entries(const word& w, int n) {
     for (int c : columns)
       entries.push_back({r, c,
                          !w.counts(r, c) ? nan_value<T>()
-                         : c == r        ? diagonals[random() % diagonals.size()]
+                         : c == r        ? exact_divisor<T>(random)
                                          : random_value<T>(random, true)});
   }
   return entries;

@@ -127,4 +127,37 @@ using smout_par = void(const I* first, const I* last, const I* m, const void*, c
 
 }  // namespace coo
 
+// Diagonals, as conversions store them: a column for each, counted from its row's place.
+namespace dia {
+
+// y += alpha*op(A)*x, and the same for a slice of columns. op(A) has m rows and k columns.
+template <class T, class I>
+using mvout_par = void(const void*, const void*, const I* m, const I* k, const T* alpha,
+                       const T* values, const I* ld, const I* distances, const I* count, const T* x,
+                       T* y);
+template <class T, class I>
+using mmout_par = void(const I* first, const I* last, const I* m, const I* k, const T* alpha,
+                       const T* values, const I* ld, const I* distances, const I* count, const T* b,
+                       const I* ldb, const void*, T* c, const I* ldc);
+
+// op(A)*X = B for a triangle, in place. The last four arguments are positions in the list of
+// distances, as the routines find_diag_par_* give them.
+template <class T, class I>
+using svout_seq = void(const I* m, const T* values, const I* ld, const I* distances, T* x,
+                       const I* first_beside, const I* last_beside, const I* first, const I* last);
+template <class T, class I>
+using smout_par = void(const I* first_side, const I* last_side, const I* m, const T* values,
+                       const I* ld, const I* distances, const void*, T* x, const I* ldx,
+                       const I* first_beside, const I* last_beside, const I* first, const I* last);
+
+// The same for a diagonal (d) matrix.
+template <class T, class I>
+using diagonal_svout_seq = void(const I* m, const T* values, const I* ld, const I* distances,
+                                const I* count, T* x);
+template <class T, class I>
+using smout_seq = void(const I* m, const I* n, const T* values, const I* ld, const I* distances,
+                       const I* count, T* x, const I* ldx);
+
+}  // namespace dia
+
 }  // namespace qvx::signature

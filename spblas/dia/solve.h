@@ -1,0 +1,131 @@
+// Triangular systems of diagonals. The solutions replace the right-hand sides.
+#pragma once
+
+#include <span>
+
+#include "common/pivot.h"
+#include "spblas/dense_matrix.h"
+#include "spblas/dia/terms.h"
+
+namespace qvx::spblas::dia {
+
+// Changes the sign of values, or of the parts of complex ones. Nothing is multiplied in.
+template <class T>
+struct sign_change {
+  pack<T> signs;
+  pack<T> operator*(pack<T> v) const { return v * signs; }
+};
+
+// What the diagonals beside the main one take away from a row: op(A) without its diagonal, times
+// -1. They stand at the places `begin` to `end` - 1.
+template <class T, class I>
+struct triangle_terms {
+  using term_type = term<T, sign_change<T>>;
+
+  kernel_name name;
+  diagonal_matrix<const T, const I> a;
+  std::int64_t begin, end, n;
+  std::int64_t least = 1, most = n;  // distance of the terms that are visited
+
+  // Visits the farthest first: what it refers to has been solved for longest.
+  template <class Visit>
+  void each(Visit&& visit) const {
+    sign_change<T> minus{repeated<T>(-1)};
+    if constexpr (is_complex<T>) minus = {repeated<T>(-1, name.operation == 'c' ? 1 : -1)};
+    for (std::int64_t k = begin; k < end; k++) {
+      const std::int64_t d = name.lower() ? k : begin + end - 1 - k, s = a.offsets[d];
+      const std::int64_t distance = name.transposes() ? -s : s;
+      if (s == 0 || (s < 0) != name.lower() || std::abs(s) < least || std::abs(s) >= most) continue;
+      const T* const values = &a.at(0, d) + (name.transposes() ? distance : 0);
+      visit(term_type{minus, values, distance, std::max<std::int64_t>(0, -distance),
+                      std::min(n, n - distance)});
+    }
+  }
+};
+
+// Divides each row by its diagonal value.
+template <class T>
+void divide_rows(const T* diagonal, bool conjugate, std::int64_t first, std::int64_t last,
+                 std::int64_t columns, T* x, std::int64_t ldx) {
+  for (std::int64_t i = first; i < last; i++) {
+    const pivot<T> by_d(conjugate ? conj(diagonal[i]) : diagonal[i]);
+    for (std::int64_t j = 0; j < columns; j++)
+      store<1>(x + i + j * ldx, by_d.divide(load<1>(x + i + j * ldx), 1));
+  }
+}
+template <class R>
+void divide_rows(const R* diagonal, bool, std::int64_t first, std::int64_t last,
+                 std::int64_t columns, R* x, std::int64_t ldx) requires(!is_complex<R>) {
+  for (std::int64_t j = 0; j < columns; j++, x += ldx) {
+    std::int64_t i = first;
+    for (; i + width<R> <= last; i += width<R>) store(x + i, load(x + i) / load(diagonal + i));
+    for (; i < last; i++) x[i] /= diagonal[i];
+  }
+}
+
+// A few rows that depend on each other, one after the other. `diagonal` is null for a unit
+// diagonal.
+template <int Columns, class T, class Terms>
+void solve_rows(const Terms& near, const T* diagonal, bool conjugate, bool downwards,
+                std::int64_t first, std::int64_t last, T* x, std::int64_t ldx) {
+  for (std::int64_t step = 0; step < last - first; step++) {
+    const std::int64_t i = downwards ? first + step : last - 1 - step;
+    pack<T> row[Columns];
+    unroll<Columns>([&](auto c) QVX_INLINE { row[c] = load<1>(x + i + c * ldx); });
+    for (const auto& t : near) {
+      if (i < t.first || i >= t.last) continue;
+      const pack<T> a = t.multiplier * load<1>(t.values + i);
+      unroll<Columns>([&](auto c) QVX_INLINE {
+        row[c] += each_product<T>(a, load<1>(x + i + t.distance + c * ldx));
+      });
+    }
+    if (diagonal) {
+      const pivot<T> by_d(conjugate ? conj(diagonal[i]) : diagonal[i]);
+      unroll<Columns>([&](auto c) QVX_INLINE { row[c] = by_d.divide(row[c], 1); });
+    }
+    unroll<Columns>([&](auto c) QVX_INLINE { store<1>(x + i + c * ldx, row[c]); });
+  }
+}
+
+template <class T, class I>
+void solve(triangle_terms<T, I> terms, const T* diagonal, std::int64_t columns, T* x,
+           std::int64_t ldx) {
+  using term_type = typename triangle_terms<T, I>::term_type;
+  const std::int64_t n = terms.n;
+  const bool conjugate = terms.name.operation == 'c';
+  const bool downwards = terms.name.lower() != terms.name.transposes();
+
+  // Blocks of rows get what distant diagonals contribute all at once. As many rows as the nearest
+  // diagonal is away don't depend on each other. If these are few, a block has more, and the rows
+  // get the rest one by one.
+  std::int64_t nearest = 512;
+  terms.each([&](const term_type& t) { nearest = std::min(nearest, std::abs(t.distance)); });
+  term_type near[32];
+  std::size_t count = 0;
+  const auto find_near = [&](std::int64_t rows) {
+    terms.least = 1, terms.most = rows, count = 0;
+    terms.each([&](const term_type& t) {
+      if (count++ < std::size(near)) near[count - 1] = t;
+    });
+    terms.least = rows, terms.most = n;
+  };
+  std::int64_t together = std::max<std::int64_t>(nearest, 32);
+  find_near(together);
+  if (count > std::size(near))
+    find_near(together = nearest);  // diagonals that are stored repeatedly
+
+  for (std::int64_t done = 0; done < n; done += together) {
+    const std::int64_t first = downwards ? done : std::max<std::int64_t>(0, n - done - together);
+    const std::int64_t last = downwards ? std::min(n, done + together) : n - done;
+    add_terms(terms, first, last, columns, x, ldx, x, ldx);
+    if (count > 0)
+      in_blocks<4>(columns, [&]<int Columns>(constant<Columns>, std::int64_t j) {
+        solve_rows<Columns>(std::span(near, count), diagonal, conjugate, downwards, first, last,
+                            x + j * ldx, ldx);
+      });
+    else if (diagonal)
+      divide_rows(diagonal, conjugate, first, last, columns, x, ldx);
+  }
+}
+
+}  // namespace qvx::spblas::dia

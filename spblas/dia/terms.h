@@ -1,0 +1,166 @@
+// What the stored diagonals of a matrix add to a vector. A diagonal at the distance s from the main
+// one stands for up to two terms, each a product of two contiguous stretches:
+//
+//   plain   y(i) += alpha * a(i) * x(i + s)
+//   turned  y(i) += alpha * a(i - s) * x(i - s)
+//
+// so that a transposed matrix, or one of which a triangle is stored, scatters nothing.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "spblas/formats.h"
+#include "spblas/names.h"
+#include "spblas/pack.h"
+
+namespace qvx::spblas::dia {
+
+// Whether there is a term, and what it takes of the values.
+struct use {
+  bool present, conjugate, negative;
+};
+
+constexpr use plain_of(kernel_name name) {
+  const char op = name.operation;
+  return {name.mirrors() || !name.transposes(), op == 'c' || (op == 't' && name.kind == 'h'),
+          op == 't' && name.kind == 'a'};
+}
+constexpr use turned_of(kernel_name name) {
+  const char op = name.operation;
+  return {name.mirrors() || name.transposes(), op == 'c' || (op == 'n' && name.kind == 'h'),
+          op != 't' && name.kind == 'a'};
+}
+
+// Whether a diagonal counts. Transposed skew-symmetric kernels are named after the other triangle.
+template <class I>
+constexpr bool takes_diagonal(kernel_name name, I distance) {
+  const bool other = name.kind == 'a' && name.operation == 't';
+  return other ? name.takes(distance, I(0)) : name.takes(I(0), distance);
+}
+
+// One term for the rows from first on, `last` excluded. All arrays are indexed by the row.
+template <class T, class Multiplier>
+struct term {
+  Multiplier multiplier;  // of the values
+  const T* values;
+  std::int64_t distance;  // from a row to its element of x
+  std::int64_t first, last;
+};
+
+// alpha*op(A) for a matrix of m rows and k columns; those of op(A) where that is transposed.
+template <class T, class I>
+struct product_terms {
+  using term_type = term<T, factor<T>>;
+
+  kernel_name name;
+  diagonal_matrix<const T, const I> a;
+  std::int64_t count, m, k;
+  T alpha;
+
+  // visit(term) in the order in which the diagonals are stored.
+  template <class Visit>
+  void each(Visit&& visit) const {
+    const use plain = plain_of(name), turned = turned_of(name);
+    for (std::int64_t d = 0; d < count; d++) {
+      const std::int64_t s = a.offsets[d];
+      if (!takes_diagonal(name, s)) continue;
+      const T* const values = &a.at(0, d);
+      const auto add = [&](use taken, const T* values, std::int64_t distance, std::int64_t rows,
+                           std::int64_t columns) {
+        const factor<T> multiplier(taken.negative ? -alpha : alpha, taken.conjugate);
+        const std::int64_t first = std::max<std::int64_t>(0, -distance);
+        const std::int64_t last = std::min(rows, columns - distance);
+        if (first < last) visit(term_type{multiplier, values, distance, first, last});
+      };
+      if (name.mirrors() && s == 0) {  // as it is stored, also where the matrix is transposed
+        add({true, name.operation == 'c', false}, values, 0, m, k);
+        continue;
+      }
+      if (plain.present) add(plain, values, s, m, k);
+      if (turned.present)
+        add(turned, values - s, -s, name.mirrors() ? k : m, name.mirrors() ? m : k);
+    }
+  }
+};
+
+// The products of the places of two packs, complex ones as such.
+template <class T>
+pack<T> each_product(pack<T> a, pack<T> x) {
+  if constexpr (!is_complex<T>)
+    return a * x;
+  else if constexpr (sizeof(T) == 16)
+    return subtract_add<double>(pack<T>{a[0], a[0]} * x, pack<T>{a[1], a[1]} * exchanged(x));
+  else
+    return subtract_add<float>(_mm_moveldup_ps(a) * x, _mm_movehdup_ps(a) * exchanged(x));
+}
+
+// Adds some terms that all have the rows from first on, `last` excluded, to `Columns` columns. A
+// few packs of each column stay in registers for all terms.
+template <int Columns, class T, class Multiplier>
+void add_to_rows(const term<T, Multiplier>* terms, int count, std::int64_t first, std::int64_t last,
+                 const T* x, std::int64_t ldx, T* y, std::int64_t ldy) {
+  const auto step = [&]<int Packs, int Count>(std::int64_t i) QVX_INLINE {
+    pack<T> sums[Packs * Columns];
+    const auto each = [&](auto&& body) QVX_INLINE {
+      unroll<Packs>([&](auto p)
+                        QVX_INLINE { unroll<Columns>([&](auto c) QVX_INLINE { body(p, c); }); });
+    };
+    each([&](auto p, auto c)
+             QVX_INLINE { sums[p * Columns + c] = load<Count>(y + i + p * Count + c * ldy); });
+    for (const auto* t = terms; t != terms + count; t++) {
+      const T* const values = t->values + i;
+      const T* const partners = x + i + t->distance;
+      // More diagonals than the processor fetches ahead by itself: twice as fast from memory.
+      if constexpr (Packs > 1)
+        _mm_prefetch(reinterpret_cast<const char*>(values) + 1024, _MM_HINT_T0);
+      unroll<Packs>([&](auto p) QVX_INLINE {
+        const pack<T> a = t->multiplier * load<Count>(values + p * Count);
+        unroll<Columns>([&](auto c) QVX_INLINE {
+          sums[p * Columns + c] += each_product<T>(a, load<Count>(partners + p * Count + c * ldx));
+        });
+      });
+    }
+    each([&](auto p, auto c)
+             QVX_INLINE { store<Count>(y + i + p * Count + c * ldy, sums[p * Columns + c]); });
+  };
+  std::int64_t i = first;
+  for (; i + 4 * width<T> <= last; i += 4 * width<T>) step.template operator()<4, width<T>>(i);
+  for (; i + width<T> <= last; i += width<T>) step.template operator()<1, width<T>>(i);
+  for (; i < last; i++) step.template operator()<1, 1>(i);
+}
+
+// Adds all terms, as far as they have rows from first on, `last` excluded, to `columns` columns.
+// The rows are taken in stretches that stay in the cache and in which no term begins or ends.
+template <class T, class Terms>
+void add_terms(const Terms& terms, std::int64_t first, std::int64_t last, std::int64_t columns,
+               const T* x, std::int64_t ldx, T* y, std::int64_t ldy) {
+  using term_type = typename Terms::term_type;
+  const std::int64_t stretch = std::max<std::int64_t>(16384 / columns, 512);
+  constexpr int most = 8;
+  for (std::int64_t row = first, next; row < last; row = next) {
+    next = std::min(last, row + stretch);
+    terms.each([&](const term_type& t) {
+      if (t.first > row) next = std::min(next, t.first);
+      if (t.last > row) next = std::min(next, t.last);
+    });
+    term_type together[most];
+    int count = 0;
+    const auto add_together = [&] {
+      std::int64_t j = 0;
+      for (; j + 2 <= columns; j += 2)
+        add_to_rows<2>(together, count, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
+      if (j < columns)
+        add_to_rows<1>(together, count, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
+      count = 0;
+    };
+    terms.each([&](const term_type& t) {
+      if (t.first > row || t.last <= row) return;
+      together[count++] = t;
+      if (count == most) add_together();
+    });
+    if (count > 0) add_together();
+  }
+}
+
+}  // namespace qvx::spblas::dia

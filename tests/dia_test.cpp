@@ -1,0 +1,186 @@
+// Every kernel against the dense matrix that its name describes, as in csr_test.cpp.
+#include "sparse_support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+template <class Kernels>
+class Dia : public testing::Test {};
+TYPED_TEST_SUITE(Dia, all_kernels);
+
+// Diagonals at given distances, some in the matrix only in part. What lies outside is NaN, and so
+// are all values of diagonals that don't count.
+template <class T, class I>
+struct dia_arrays {
+  std::vector<T> values;
+  std::vector<I> distances;
+  I ld, count;
+  std::vector<stored_entry<T>> entries;  // as the oracle wants them
+
+  dia_arrays(const word& w, I rows, I columns, std::vector<I> at, unsigned seed = 1)
+      : values(std::size_t((rows + 3) * I(at.size())), nan_value<T>()),
+        distances(std::move(at)),
+        ld(rows + 3),
+        count(I(distances.size())) {
+    std::mt19937 random(seed);
+    // These kernels are named after the triangle that the transposed matrix has.
+    const bool other = w.kind() == 'a' && w.operation() == 't';
+    for (I d = 0; d < count; d++)
+      for (I i = 0; i < rows; i++) {
+        const I j = i + distances[std::size_t(d)];
+        if (j < 0 || j >= columns || !(other ? w.counts(int(j), int(i)) : w.counts(int(i), int(j))))
+          continue;
+        T value = i == j ? exact_divisor<T>(random) : random_value<T>(random, true);
+        values[std::size_t(i + d * ld)] = value;
+        // A Hermitian matrix keeps its diagonal when it is transposed.
+        if (i == j && w.kind() == 'h' && w.operation() == 't') value = conj(value);
+        other ? entries.push_back({int(j), int(i), value})
+              : entries.push_back({int(i), int(j), value});
+      }
+  }
+};
+
+word oracle_word(word w) {
+  if (w.kind() == 'a') w[1] = w[1] == 't' ? 'n' : w[1];
+  return w;
+}
+
+TYPED_TEST(Dia, Products) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>();
+  const auto test = [&](const word& w, const std::string& name, bool vector) {
+    const I m = 11, k = w.kind() == 'g' ? 14 : m, columns = vector ? 1 : 5;
+    const I rows = w.transposes() ? k : m, width = w.transposes() ? m : k;  // as stored
+    const dia_arrays<T, I> a(w, rows, width, {3, -2, 0, 20, 1, -10, -2, -30, 9, 0});
+    const dense<T> matrix(oracle_word(w), int(rows), int(width), a.entries);
+    const I ldb = k + 1, ldc = m + 2, first = 3, last = first + columns - 1;
+    const auto b = random_values<T>(ldb * 9, 5, true), before = random_values<T>(ldc * 9, 6, true);
+    std::vector<T> expected = before;
+    for (I j = vector ? 0 : first - 1; j < (vector ? 1 : last); j++) {
+      const std::vector<T> x(b.begin() + j * ldb, b.begin() + j * ldb + k);
+      const std::vector<T> y(before.begin() + j * ldc, before.begin() + j * ldc + m);
+      const auto column = matrix.product(alpha, x, T(1), y);
+      for (I i = 0; i < m; i++)
+        expected[std::size_t(i + j * ldc)] = narrow<T>(column[std::size_t(i)]);
+    }
+    guarded<T> c(before);
+    if (vector)
+      entry<signature::dia::mvout_par<T, I>>(name)(nullptr, nullptr, &m, &k, &alpha,
+                                                   a.values.data(), &a.ld, a.distances.data(),
+                                                   &a.count, b.data(), c.data());
+    else
+      entry<signature::dia::mmout_par<T, I>>(name)(&first, &last, &m, &k, &alpha, a.values.data(),
+                                                   &a.ld, a.distances.data(), &a.count, b.data(),
+                                                   &ldb, nullptr, c.data(), &ldc);
+    for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
+  };
+  EXPECT_EQ(for_each_kernel<TypeParam>("dia", "mvout_par",
+                                       [&](auto& w, auto& name) { test(w, name, true); }),
+            is_complex<T> ? 37 : 17);
+  EXPECT_EQ(for_each_kernel<TypeParam>("dia", "mmout_par",
+                                       [&](auto& w, auto& name) { test(w, name, false); }),
+            is_complex<T> ? 39 : 19);
+}
+
+// More rows than are taken at once, more diagonals too. The matrix is symmetric with unit diagonal.
+TYPED_TEST(Dia, LongDiagonals) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>();
+  const word w{{"1nsluf"}};
+  const I n = 1100, columns = 5, one = 1;
+  const dia_arrays<T, I> a(w, n, n, {-1050, -700, -513, -512, -7, -6, -5, -4, -3, -2, -1, 0, 1});
+  const auto b = random_values<T>(n * columns, 5, true);
+  guarded<T> c(std::vector<T>(b.size(), T(0)));
+  entry<signature::dia::mmout_par<T, I>>(TypeParam::prefix() + "dia1nsluf__mmout_par")(
+      &one, &columns, &n, &n, &alpha, a.values.data(), &a.ld, a.distances.data(), &a.count,
+      b.data(), &n, nullptr, c.data(), &n);
+  std::vector<T> expected;
+  for (const T& x : b) expected.push_back(alpha * x);
+  for (const auto& e : a.entries)
+    for (I j = 0; j < columns; j++) {
+      expected[std::size_t(e.row + j * n)] += alpha * e.value * b[std::size_t(e.column + j * n)];
+      expected[std::size_t(e.column + j * n)] += alpha * e.value * b[std::size_t(e.row + j * n)];
+    }
+  for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
+}
+
+// Near diagonals, where rows wait for their neighbours, distant ones, and none.
+TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I n = 43, sides = 7, first_side = 2, last_side = sides - 1;
+  const auto test = [&](const word& w, const std::string& name, I first, I last) {
+    for (const auto& distances :
+         {std::vector<I>{-30, -5, -1, 0, 2, 31}, {-42, -20, -9, 0, 12, 50}, {0}}) {
+      const dia_arrays<T, I> a(w, n, n, distances);
+      const dense<T> matrix(w, int(n), int(n), a.entries);
+      const auto solution = random_values<T>(n * sides, 8, true);
+      std::vector<T> right = solution;
+      for (I j = first - 1; j < last; j++) {
+        const std::vector<T> x(solution.begin() + j * n, solution.begin() + (j + 1) * n);
+        const auto column = matrix.product(T(1), x, T(0), x);
+        for (I i = 0; i < n; i++) right[std::size_t(i + j * n)] = narrow<T>(column[std::size_t(i)]);
+      }
+      guarded<T> x(right);
+      I at[4], status;
+      entry<void(const I*, const I*, I*, I*, I*, I*, I*)>(
+          TypeParam::prefix().substr(0, TypeParam::prefix().size() - 1) + "find_diag_par_" + w[3] +
+          w[4])(a.distances.data(), &a.count, &at[0], &at[1], &at[2], &at[3], &status);
+      ASSERT_EQ(status, 0);
+      if (name.ends_with("seq"))
+        entry<signature::dia::svout_seq<T, I>>(name)(&n, a.values.data(), &a.ld, a.distances.data(),
+                                                     x.data(), &at[0], &at[1], &at[2], &at[3]);
+      else
+        entry<signature::dia::smout_par<T, I>>(name)(&first, &last, &n, a.values.data(), &a.ld,
+                                                     a.distances.data(), nullptr, x.data(), &n,
+                                                     &at[0], &at[1], &at[2], &at[3]);
+      for (std::size_t i = 0; i < solution.size(); i++) ASSERT_EQ(x[i64(i)], solution[i]) << i;
+    }
+  };
+  for (const auto& [operation, first, last] :
+       {std::tuple<const char*, I, I>{"svout_seq", 1, 1}, {"smout_par", first_side, last_side}}) {
+    int found = 0;
+    for_each_kernel<TypeParam>("dia", operation, [&](const word& w, const std::string& name) {
+      if (w.kind() == 't') found++, test(w, name, first, last);
+    });
+    EXPECT_EQ(found, is_complex<T> ? 12 : 8);
+  }
+}
+
+// All diagonals at distance 0 divide.
+TYPED_TEST(Dia, DiagonalSolves) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I n = 11, sides = 3, ld = n, count = 3;
+  const std::vector<I> distances = {0, 1, 0};
+  const std::vector<T> values(std::size_t(n * count), some_scalar<T>());
+  const auto solution = random_values<T>(n * sides, 8, true);
+  const auto test = [&](const word& w, const std::string& name) {
+    const T d = w.conjugates() ? conj(some_scalar<T>()) : some_scalar<T>();
+    std::vector<T> right = solution;
+    const I columns = name.find("__sv") == name.npos ? sides : 1;
+    for (I i = 0; i < n * columns; i++) right[std::size_t(i)] *= d * d;
+    guarded<T> x(right);
+    if (columns == 1)
+      entry<signature::dia::diagonal_svout_seq<T, I>>(name)(&n, values.data(), &ld,
+                                                            distances.data(), &count, x.data());
+    else
+      entry<signature::dia::smout_seq<T, I>>(name)(&n, &sides, values.data(), &ld, distances.data(),
+                                                   &count, x.data(), &n);
+    for (std::size_t i = 0; i < solution.size(); i++)
+      ASSERT_LT(std::abs(widen(x[i64(i)]) - widen(solution[i])), 1e-5) << i;
+  };
+  for (const char* operation : {"svout_seq", "smout_seq"}) {
+    int found = 0;
+    for_each_kernel<TypeParam>("dia", operation, [&](const word& w, const std::string& name) {
+      if (w.kind() == 'd') found++, test(w, name);
+    });
+    EXPECT_EQ(found, is_complex<T> ? 2 : 1);
+  }
+}
+
+}  // namespace
