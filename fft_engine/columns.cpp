@@ -64,11 +64,11 @@ bool fft_columns<R>::init(std::int64_t length, int most) {
   planar<R>* next = twiddles_.get();
   for (stage* s = stage_; s != stage_ + count_; s++) {
     s->twiddles = next;
+    const roots_of_unity root(s->rest * s->factor);
     for (std::int64_t i = 0; i < s->rest; i++)
-      for (int k = 1; k < s->factor; k++)
-        *next++ = broadcast(complex<R>(root(i * k, s->rest * s->factor)));
+      for (int k = 1; k < s->factor; k++) *next++ = broadcast(complex<R>(root(i * k)));
     if (s->factor > largest_column_factor)
-      for (int k = 0; k < s->factor; k++) *next++ = broadcast(complex<R>(root(k, s->factor)));
+      for (int k = 0; k < s->factor; k++) *next++ = broadcast(complex<R>(root(k * s->rest)));
   }
   return true;
 }

@@ -22,21 +22,22 @@ std::int64_t padded(std::int64_t n) {
 
 // False when there was no memory.
 template <class R>
-bool init(fft_dft_spec<R>& spec) {
+bool init(fft_dft_spec<R>& spec, bool columns) {
   const bool halved = spec.kind == fft_kind::real && spec.length % 2 == 0;
   spec.served = halved ? spec.length / 2 : spec.length;
   if (halved) {
     spec.real_twiddles = fft_table<complex<R>>(spec.served / 2 + 1);
     if (!spec.real_twiddles) return false;
+    const roots_of_unity root(4 * spec.length);
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
-      spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length, 4 * spec.length));
+      spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length));
   }
   if (spec.kind == fft_kind::unordered)
     spec.digits =
         sizeof(R) == 8 ? digit_order(spec.length, 5000, 89) : digit_order(spec.length, 2000, 47);
   // Columns often lie whole pages apart: see fft_row.
   const std::int64_t n = spec.served;
-  if (!spec.digits && n <= fft_columns<R>::longest &&
+  if (columns && !spec.digits && n <= fft_columns<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return false;
   return n <= longest_codelet || (spec.row.init(n) && (spec.row || spec.chirp.init(n)));
@@ -109,7 +110,8 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
 }  // namespace
 
 template <class R>
-fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t length) {
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t length,
+                             bool columns) {
   if (length < 1 || length > std::int64_t(1) << (sizeof(R) == 8 ? 26 : 27))
     return fft_status::unsupported;
   void* memory = qvx_dft_wvrMalloc(sizeof(fft_dft_spec<R>));
@@ -117,7 +119,7 @@ fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t
   auto* made = new (memory) fft_dft_spec<R>{};
   made->kind = kind;
   made->length = length;
-  if (!init(*made)) {
+  if (!init(*made, columns)) {
     fft_dft_spec_free(made);
     return fft_status::no_memory;
   }
@@ -188,16 +190,16 @@ void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t
   }
 }
 
-#define INSTANTIATE(R)                                                                \
-  template fft_status fft_dft_spec_init(fft_dft_spec<R>**, fft_kind, std::int64_t);   \
-  template void fft_dft_spec_free(fft_dft_spec<R>*);                                  \
-  template std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>&);             \
-  template std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>&);               \
-  template bool fft_dft_takes_columns(const fft_dft_spec<R>&);                        \
-  template void fft_dft_fwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, \
-                            std::int64_t, R, void*);                                  \
-  template void fft_dft_bwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, \
-                            std::int64_t, R, void*);                                  \
+#define INSTANTIATE(R)                                                                    \
+  template fft_status fft_dft_spec_init(fft_dft_spec<R>**, fft_kind, std::int64_t, bool); \
+  template void fft_dft_spec_free(fft_dft_spec<R>*);                                      \
+  template std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>&);                 \
+  template std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>&);                   \
+  template bool fft_dft_takes_columns(const fft_dft_spec<R>&);                            \
+  template void fft_dft_fwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>,     \
+                            std::int64_t, R, void*);                                      \
+  template void fft_dft_bwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>,     \
+                            std::int64_t, R, void*);                                      \
   template void fft_dft_row(const fft_dft_spec<R>&, const complex<R>*, complex<R>*, bool, R, void*);
 INSTANTIATE(float)
 INSTANTIATE(double)

@@ -1,7 +1,7 @@
 // Fourier transforms of any length, of complex and real data in both precisions.
 //
 //   fft_dft_spec<double>* spec;
-//   if (fft_dft_spec_init(&spec, fft_kind::complex, 360) != fft_status::done) ...
+//   if (fft_dft_spec_init(&spec, fft_kind::complex, 360, false) != fft_status::done) ...
 //   buffer<char> work(fft_dft_spec_buffer_size(*spec));
 //   fft_dft_fwd(*spec, fft_values(x), fft_values(y), 1, 1.0, work.get());
 //   fft_dft_spec_free(spec);
@@ -31,9 +31,11 @@ enum class fft_kind {
 template <class R>
 struct fft_dft_spec;
 
-// Stores the new record only when the answer is `done`.
+// Stores the new record only when the answer is `done`. Its tables cost about as much time as a
+// transform, and those for columns as much again: they are only made when columns will come.
 template <class R>
-fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t length);
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t length,
+                             bool columns);
 template <class R>
 void fft_dft_spec_free(fft_dft_spec<R>* spec);  // null is allowed
 // Bytes of work memory for one call, however many transforms it does.
@@ -69,7 +71,7 @@ fft_lines<R> fft_values(R* re, R* im, std::int64_t stride = 1, std::int64_t dist
   return {re, im, stride, distance};
 }
 
-// Whether the length is one whose neighbouring columns can be transformed as they lie.
+// Whether neighbouring columns can be transformed as they lie.
 template <class R>
 bool fft_dft_takes_columns(const fft_dft_spec<R>& spec);
 

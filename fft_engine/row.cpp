@@ -25,6 +25,14 @@ fft_factors factors_of_short(std::int64_t length) {
   return factors.count > 1 ? factors : fft_factors{};
 }
 
+// For registers of one number or, in single precision, two.
+factor<cdouble> factor_of(cdouble w, cdouble) {
+  return factor<cdouble>(w);
+}
+factor<cfloat> factor_of(cfloat w, cfloat next) {
+  return {pack<float>{w.re, w.re, next.re, next.re}, pack<float>{-w.im, w.im, -next.im, next.im}};
+}
+
 }  // namespace
 
 template <class R>
@@ -70,16 +78,14 @@ bool fft_row<R>::init_stages(const fft_factors& factors) {
     s->twiddles = next;
     // The packs of the first stage hold neighbouring transforms.
     const int step = s == stage_ ? pack_size : 1;
-    for (std::int64_t i = 0; i < s->rest; i += step)
-      for (int k = 1; k < s->factor; k++, next++)
-        for (int lane = 0; lane < pack_size; lane++) {
-          const std::int64_t at = step == 1 ? i : std::min(i, s->rest - step) + lane;
-          const factor<complex<R>> w(complex<R>(root(at * k, s->rest * s->factor)));
-          for (int part = 2 * lane; part < 2 * lane + 2; part++) {
-            next->straight[part] = w.straight[part];
-            next->crossed[part] = w.crossed[part];
-          }
-        }
+    const roots_of_unity root(s->rest * s->factor);
+    for (std::int64_t i = 0; i < s->rest; i += step) {
+      const std::int64_t first = std::min(i, s->rest - step);
+      for (int k = 1; k < s->factor; k++) {
+        const complex<R> w(root(first * k));
+        *next++ = factor_of(w, step == 1 ? w : complex<R>(root((first + 1) * k)));
+      }
+    }
   }
   return true;
 }

@@ -52,7 +52,10 @@ void limit_threads(dft_descriptor* root) {
 template <class R>
 std::int32_t plan(dft_descriptor* node, fft_kind kind, void*& plan) {
   fft_dft_spec<R>* spec;
-  const fft_status status = fft_dft_spec_init(&spec, kind, node->length);
+  const bool has_neighbours = node->committed_rank > 1 || node->number_of_transforms > 1;
+  const bool in_rows = node->input_stride == 1 && node->output_stride == 1;
+  const fft_status status =
+      fft_dft_spec_init(&spec, kind, node->length, has_neighbours && !in_rows);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   plan = spec;
   node->work_bytes = std::max(node->work_bytes, std::uint64_t(fft_dft_spec_buffer_size(*spec)));

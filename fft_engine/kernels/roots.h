@@ -1,31 +1,26 @@
 // Roots of unity, correctly reduced: the angle is brought into the first octant in whole numbers.
 #pragma once
 
-#include <cmath>
+#include <array>
 #include <cstdint>
 
 #include "qvx/complex.h"
 
 namespace qvx {
 
-// exp(-2 pi i k / n), where octant(r, n) gives the cosine and sine of r / n eighths of a turn.
+// exp(-2 pi i k / n) for 0 <= k < n, where octant(r) gives the cosine and sine of r / n eighths of
+// a turn.
 template <class Octant>
-constexpr auto reduced_root(std::int64_t k, std::int64_t n, Octant octant) {
-  k %= n;
-  if (k < 0) k += n;
-  const std::int64_t eighth = 8 * k / n, rest = 8 * k % n;
-  auto z = octant(eighth % 2 ? n - rest : rest, n);
-  if (eighth % 2) z = {z.im, z.re};
-  switch (eighth / 2) {
-    case 0:
-      return decltype(z){z.re, -z.im};
-    case 1:
-      return decltype(z){-z.im, -z.re};
-    case 2:
-      return decltype(z){-z.re, z.im};
-    default:
-      return decltype(z){z.im, z.re};
-  }
+constexpr auto reduced_root(std::int64_t k, std::int64_t n, const Octant& octant) {
+  std::int64_t r = 8 * k;
+  const bool upper = r > 4 * n;
+  r = upper ? 8 * n - r : r;
+  const bool left = r > 2 * n;
+  r = left ? 4 * n - r : r;
+  const bool steep = r > n;
+  const auto z = octant(steep ? 2 * n - r : r);
+  const auto re = steep ? z.im : z.re, im = steep ? z.re : z.im;
+  return decltype(octant(r)){left ? -re : re, upper ? im : -im};
 }
 
 // Numbers with 62 bits behind the point.
@@ -37,16 +32,11 @@ constexpr cdouble rounded(complex<fixed> z) {
   return {double(z.re) * 0x1p-62, double(z.im) * 0x1p-62};
 }
 
-// r / n eighths of a turn
-constexpr fixed octant_angle(std::int64_t r, std::int64_t n) {
-  constexpr unsigned __int128 quarter_pi = 0xC90FDAA22168C235;  // times 2^64
-  return fixed(quarter_pi * std::uint64_t(r) / std::uint64_t(n) >> 2);
-}
-
 // For constants in code: both power series at once.
 constexpr complex<fixed> fixed_root(std::int64_t k, std::int64_t n) {
-  return reduced_root(k, n, [](std::int64_t r, std::int64_t of) {
-    const fixed angle = octant_angle(r, of);
+  return reduced_root(k % n, n, [n](std::int64_t r) {
+    constexpr unsigned __int128 quarter_pi = 0xC90FDAA22168C235;  // times 2^64
+    const fixed angle = fixed(quarter_pi * std::uint64_t(r) / std::uint64_t(n) >> 2);
     fixed sums[2] = {}, term = fixed(1) << 62;
     for (int i = 0; term; i++) {
       sums[i % 2] += i % 4 < 2 ? term : -term;
@@ -62,14 +52,45 @@ static_assert(constant_root(1, 8) == cdouble(0.70710678118654752, -0.70710678118
 static_assert(constant_root(1, 3) == cdouble(-0.5, -0.86602540378443865));
 static_assert(constant_root(3, 64) == cdouble(0.95694033573220887, -0.29028467725446237));
 
-// For tables. What the angle loses when it is rounded turns the root a little further.
-inline cdouble root(std::int64_t k, std::int64_t n) {
-  return reduced_root(k, n, [](std::int64_t r, std::int64_t of) {
-    const fixed exact = octant_angle(r, of);
-    const double angle = double(exact), lost = double(exact - fixed(angle)) * 0x1p-62;
-    const double cosine = std::cos(angle * 0x1p-62), sine = std::sin(angle * 0x1p-62);
-    return cdouble(cosine - lost * sine, sine + lost * cosine);
-  });
-}
+// For tables, which want many: exp(-2 pi i k / n) for 0 <= k < n. The angle is split into one of 32
+// steps of the octant, whose cosine and sine are known, and a short rest.
+class roots_of_unity {
+ public:
+  explicit roots_of_unity(std::int64_t n)
+      : n_(n), inverse_(((unsigned __int128)(1) << 126) / std::uint64_t(n)) {}
+
+  cdouble operator()(std::int64_t k) const {
+    return reduced_root(k, n_, [this](std::int64_t r) {
+      const auto part = fixed(inverse_ * std::uint64_t(r) >> 64);  // of the octant
+      const fixed step = (part + (fixed(1) << 56)) >> 57;
+      const double angle = double(part - (step << 57)) * (0.78539816339744831 * 0x1p-62);
+      const double square = angle * angle;
+      const double sine = angle - angle * square * (1.0 / 6 - square * (1.0 / 120));
+      const double cosine = square * (square * (1.0 / 24 - square * (1.0 / 720)) - 0.5);  // less 1
+      const auto& [z, lost] = steps[std::size_t(step)];
+      return cdouble(z.re + (lost.re + (z.re * cosine - z.im * sine)),
+                     z.im + (lost.im + (z.im * cosine + z.re * sine)));
+    });
+  }
+
+ private:
+  // A number and what it lost when it was rounded.
+  struct exact {
+    cdouble rounded, rest;
+  };
+  static constexpr std::array<exact, 33> steps = [] {
+    std::array<exact, 33> table{};
+    for (int i = 0; i <= 32; i++) {
+      const complex<fixed> z = fixed_root(256 - i, 256);
+      const cdouble near = rounded(z);
+      const auto lost = [](fixed all, double kept) { return all - fixed(kept * 0x1p62); };
+      table[std::size_t(i)] = {near, rounded({lost(z.re, near.re), lost(z.im, near.im)})};
+    }
+    return table;
+  }();
+
+  std::int64_t n_;
+  unsigned __int128 inverse_;  // times 2^126
+};
 
 }  // namespace qvx

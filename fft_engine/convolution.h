@@ -1,0 +1,40 @@
+// What convolutions by way of transforms need: a length that transforms well, and the product of
+// two spectra.
+#pragma once
+
+#include <cstdint>
+
+#include "fft_engine/kernels/planar.h"
+
+namespace qvx::fft {
+
+// The shortest fast length from n on: a multiple of 8 without primes above 5.
+constexpr std::int64_t fast_length(std::int64_t n) {
+  for (std::int64_t m = (n + 7) / 8 * 8;; m += 8) {
+    std::int64_t rest = m;
+    for (const int prime : {2, 3, 5})
+      while (rest % prime == 0) rest /= prime;
+    if (rest == 1) return m;
+  }
+}
+
+// to[i] = a[i] * b[i], with a or the results conjugated. `to` may be a or b.
+template <class R>
+void multiply(const complex<R>* a, const complex<R>* b, complex<R>* to, std::int64_t count,
+              bool conjugate_a = false, bool conjugate_result = false) {
+  const R in = conjugate_a ? -1 : 1, out = conjugate_result ? -1 : 1;
+  std::int64_t i = 0;
+  for (; i + width<R> <= count; i += width<R>) {
+    planar<R> z = load_interleaved<R>(a + i);
+    z.im *= in;
+    z = z * load_interleaved<R>(b + i);
+    z.im *= out;
+    store_interleaved(to + i, z);
+  }
+  for (; i < count; i++) {
+    const complex<R> z = complex<R>(a[i].re, in * a[i].im) * b[i];
+    to[i] = {z.re, out * z.im};
+  }
+}
+
+}  // namespace qvx::fft
