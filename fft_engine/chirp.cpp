@@ -5,15 +5,15 @@
 #include "fft_engine/convolution.h"
 #include "fft_engine/kernels/roots.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 template <class R>
-bool fft_chirp<R>::init(std::int64_t length) {
+bool chirp_transform<R>::init(std::int64_t length) {
   length_ = length;
-  size_ = fft::fast_length(2 * length - 1);
+  size_ = fast_length(2 * length - 1);
   if (!row_.init(size_)) return false;
-  chirp_ = fft_table<complex<R>>(length_);
-  transformed_ = fft_table<complex<R>>(size_);
+  chirp_ = table<complex<R>>(length_);
+  transformed_ = table<complex<R>>(size_);
   const buffer<complex<R>> work(row_.work_size());
   if (!chirp_ || !transformed_ || !work) return false;
   complex<R>* const kernel = transformed_.get();
@@ -31,19 +31,19 @@ bool fft_chirp<R>::init(std::int64_t length) {
 
 // Backward transforms are the conjugates of forward transforms of conjugates.
 template <class R>
-void fft_chirp<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
-                       complex<R>* work) const {
+void chirp_transform<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
+                             complex<R>* work) const {
   complex<R>* const product = work;
   complex<R>* const rest = work + size_;
-  fft::multiply(from, chirp_.get(), product, length_, backward);
+  multiply(from, chirp_.get(), product, length_, backward);
   std::fill(product + length_, product + size_, complex<R>(0));
   row_.run(product, product, false, 1, rest);
-  fft::multiply(product, transformed_.get(), product, size_);
+  multiply(product, transformed_.get(), product, size_);
   row_.run(product, product, true, scale, rest);
-  fft::multiply(product, chirp_.get(), to, length_, false, backward);
+  multiply(product, chirp_.get(), to, length_, false, backward);
 }
 
-template class fft_chirp<float>;
-template class fft_chirp<double>;
+template class chirp_transform<float>;
+template class chirp_transform<double>;
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -6,10 +6,10 @@
 
 #include "fft_engine/row.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 template <class R>
-class fft_chirp {
+class chirp_transform {
  public:
   // False when there was no memory.
   bool init(std::int64_t length);
@@ -20,8 +20,8 @@ class fft_chirp {
 
  private:
   std::int64_t length_ = 0, size_ = 0;  // of the transform and of the convolution
-  fft_row<R> row_;
-  fft_table<complex<R>> chirp_, transformed_;
+  row_transform<R> row_;
+  table<complex<R>> chirp_, transformed_;
 };
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -5,7 +5,7 @@
 
 #include "fft_engine/kernels/planar.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // How values lie in memory, a vector of neighbouring transforms at a time.
 enum class form {
@@ -30,4 +30,4 @@ using column_stage = void(const places<R>& from, const places<R>& to, std::int64
 template <class R>
 column_stage<R>* column_stage_of(form from, form to, int factor);
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -8,7 +8,7 @@
 #include "fft_engine/kernels/legs.h"
 #include "fft_engine/kernels/small_dft.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 template <int Factor, form From, form To, class R>
 void run_column_stage(const places<R>& from, const places<R>& to, std::int64_t outer,
@@ -57,4 +57,4 @@ column_stage<R>* column_stage_of(form from, form to, int factor) {
                             : column_stage_with<form::interleaved, form::interleaved, R>(factor);
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -1,3 +1,3 @@
 #include "fft_engine/column_stage_code.h"
 
-template qvx::column_stage<double>* qvx::column_stage_of(form, form, int);
+template qvx::fft::column_stage<double>* qvx::fft::column_stage_of(form, form, int);

@@ -5,7 +5,7 @@
 
 #include "fft_engine/kernels/roots.h"
 
-namespace qvx {
+namespace qvx::fft {
 namespace {
 
 // A stage for any odd factor. Values n and factor - n share their cosines, and their sines up to
@@ -47,8 +47,8 @@ void run_odd_stage(const places<R>& from, const places<R>& to, int factor, std::
 }  // namespace
 
 template <class R>
-bool fft_columns<R>::init(std::int64_t length, int most) {
-  const fft_factors factors = choose_factors(length, most);
+bool column_transform<R>::init(std::int64_t length, int most) {
+  const factor_list factors = choose_factors(length, most);
   length_ = length;
   count_ = factors.count;
   if (count_ == 0) return true;
@@ -59,7 +59,7 @@ bool fft_columns<R>::init(std::int64_t length, int most) {
     stage_[i] = {factor, rest, nullptr};
     size += rest * (factor - 1) + factor;
   }
-  twiddles_ = fft_table<planar<R>>(size);
+  twiddles_ = table<planar<R>>(size);
   if (!twiddles_) return false;
   planar<R>* next = twiddles_.get();
   for (stage* s = stage_; s != stage_ + count_; s++) {
@@ -74,8 +74,8 @@ bool fft_columns<R>::init(std::int64_t length, int most) {
 }
 
 template <class R>
-void fft_columns<R>::run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends,
-                         planar<R>* work) const {
+void column_transform<R>::run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends,
+                              planar<R>* work) const {
   char* next = reinterpret_cast<char*>(work);
   char* spare = reinterpret_cast<char*>(work + length_ * vectors + stagger);
   std::int64_t done = 1;  // the product of the factors taken out
@@ -99,7 +99,7 @@ void fft_columns<R>::run(matrix from, matrix to, std::int64_t vectors, const end
   column_stage_of<R>(from.layout, to.layout, last->factor)(in, out, done, vectors, nullptr);
 }
 
-template class fft_columns<float>;
-template class fft_columns<double>;
+template class column_transform<float>;
+template class column_transform<double>;
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -10,7 +10,7 @@
 #include "fft_engine/factors.h"
 #include "fft_engine/memory.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // What happens to interleaved values on their way in and to results on their way out. Backward
 // transforms are the conjugates of forward transforms of conjugates.
@@ -36,7 +36,7 @@ struct matrix {
 };
 
 template <class R>
-class fft_columns {
+class column_transform {
  public:
   static constexpr std::int64_t most_vectors = 8;
   static constexpr std::int64_t longest = 8192;
@@ -67,7 +67,7 @@ class fft_columns {
   std::int64_t length_ = 0;
   int count_ = 0;
   stage stage_[most_factors];
-  fft_table<planar<R>> twiddles_;
+  table<planar<R>> twiddles_;
 };
 
-}  // namespace qvx
+}  // namespace qvx::fft

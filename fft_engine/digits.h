@@ -4,7 +4,7 @@
 
 #include "fft_engine/factors.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 class digit_order {
  public:
@@ -51,4 +51,4 @@ class digit_order {
   int factor_[most_factors];
 };
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-namespace qvx {
+namespace qvx::fft {
 namespace {
 
 struct search {
-  fft_factors now, best;
+  factor_list now, best;
   float least = 1e9f;
 
   // Tries all sets of factors up to `most`, the largest first.
@@ -28,15 +28,15 @@ struct search {
 
 }  // namespace
 
-fft_factors choose_factors(std::int64_t length, int most) {
-  fft_factors large;
+factor_list choose_factors(std::int64_t length, int most) {
+  factor_list large;
   for (int prime : {17, 19, 23, 29, 31, 37, 41, 43, 47, 53, 59, 61, 67, 71, 73, 79, 83, 89})
     if (prime > most || !has_stage(prime))
       for (; length % prime == 0; length /= prime) large.list[large.count++] = prime;
 
   search small;
   small.run(length, std::max(most, 13), 0);
-  fft_factors& result = small.best;
+  factor_list& result = small.best;
   if (small.least == 1e9f || (large.count == 0 && result.count > 0)) return result;
 
   // Stages of large primes can't stand at either end: they neither read nor write callers' values.
@@ -49,7 +49,7 @@ fft_factors choose_factors(std::int64_t length, int most) {
 }
 
 int choose_first_factor(std::int64_t length, int most, int lanes) {
-  const fft_factors all = choose_factors(length, most);
+  const factor_list all = choose_factors(length, most);
   int best = 0;
   float most_filled = 0;
   for (int i = 0; i < all.count; i++) {
@@ -62,4 +62,4 @@ int choose_first_factor(std::int64_t length, int most, int lanes) {
   return best;
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-namespace qvx {
+namespace qvx::fft {
 
 inline constexpr int most_factors = 32;
 inline constexpr int largest_factor = 89;
@@ -18,15 +18,15 @@ constexpr bool has_stage(int factor) {
   return factor <= largest_row_factor && stage_cycles[factor] > 0;
 }
 
-struct fft_factors {
+struct factor_list {
   int count = 0;  // 0: the length has a larger prime
   int list[most_factors];
 };
 
 // `most`: the largest factor to try, if more than 13.
-fft_factors choose_factors(std::int64_t length, int most);
+factor_list choose_factors(std::int64_t length, int most);
 
 // The factor to begin with when its results are to fill vectors of `lanes`, at least one. 0: none.
 int choose_first_factor(std::int64_t length, int most, int lanes);
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -8,6 +8,9 @@
 #include "fft_engine/spec.h"
 
 namespace qvx {
+
+using namespace fft;
+
 namespace {
 
 template <class T>
@@ -26,7 +29,7 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
   const bool halved = spec.kind == fft_kind::real && spec.length % 2 == 0;
   spec.served = halved ? spec.length / 2 : spec.length;
   if (halved) {
-    spec.real_twiddles = fft_table<complex<R>>(spec.served / 2 + 1);
+    spec.real_twiddles = table<complex<R>>(spec.served / 2 + 1);
     if (!spec.real_twiddles) return false;
     const roots_of_unity root(4 * spec.length);
     for (std::int64_t k = 0; k <= spec.served / 2; k++)
@@ -35,9 +38,9 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
   if (spec.kind == fft_kind::unordered)
     spec.digits =
         sizeof(R) == 8 ? digit_order(spec.length, 5000, 89) : digit_order(spec.length, 2000, 47);
-  // Columns often lie whole pages apart: see fft_row.
+  // Columns often lie whole pages apart: see row_transform.
   const std::int64_t n = spec.served;
-  if (columns && !spec.digits && n <= fft_columns<R>::longest &&
+  if (columns && !spec.digits && n <= column_transform<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return false;
   return n <= longest_codelet || (spec.row.init(n) && (spec.row || spec.chirp.init(n)));
@@ -68,7 +71,7 @@ template <class R>
 void transform_columns(const fft_dft_spec<R>& spec, const complex<R>* from, std::int64_t row,
                        complex<R>* to, std::int64_t to_row, std::int64_t vectors, bool backward,
                        R scale, planar<R>* work) {
-  constexpr std::int64_t most = fft_columns<R>::most_vectors, value = sizeof(complex<R>);
+  constexpr std::int64_t most = column_transform<R>::most_vectors, value = sizeof(complex<R>);
   const ends<R> ends(backward, scale);
   char* in = const_cast<char*>(reinterpret_cast<const char*>(from));
   const matrix source{in, row * value, form::interleaved};
@@ -85,7 +88,8 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
   const auto* source = reinterpret_cast<const complex<R>*>(from.re);
   auto* destination = reinterpret_cast<complex<R>*>(to.re);
   if (from.stride == 2 && to.stride == 2) {
-    if (const auto codelet = codelet_of<R>(n))
+    const bool alone = from.distance == 0 && to.distance == 0;
+    if (const auto codelet = codelet_of<R>(n); codelet && !alone)
       return codelet(from.re, 2, from.distance, to.re, 2, to.distance, count, !backward, scale);
     for (std::int64_t t = 0; t < count; t++)
       fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.re + t * from.distance),

@@ -8,7 +8,7 @@
 //
 // Forward: y[k] = scale * sum over n of x[n] exp(-2 pi i n k / N); backward: exp(+2 pi i n k / N).
 //
-// A record is only read by the transforms, so any number of threads may share one, each with
+// A spec is only read by the transforms, so any number of threads may share one, each with
 // work memory of its own (any alignment; null when the size is 0). Transforms cannot fail. They
 // give the same bits for every alignment, in place and out of place.
 #pragma once
@@ -31,7 +31,7 @@ enum class fft_kind {
 template <class R>
 struct fft_dft_spec;
 
-// Stores the new record only when the answer is `done`. Its tables cost about as much time as a
+// Stores the new spec only when the answer is `done`. Its tables cost about as much time as a
 // transform, and those for columns as much again: they are only made when columns will come.
 template <class R>
 fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t length,
@@ -107,9 +107,25 @@ fft_lines<R> pairs(const fft_reals<R>& rows) {
   return {rows.first, rows.first + 1, 2, rows.distance};
 }
 
-// `count` real transforms (kind `real`) with the first N/2 + 1 values of their spectra: rows, or
-// neighbouring columns. Source and destination don't overlap, or each row lies under its spectrum.
-// Backward doesn't read the imaginary parts of value 0 and, for even N, of value N/2.
+// Where the spectrum of real data keeps its real parts R and imaginary parts I, for even and odd N:
+enum class fft_layout {
+  perm,  // R0 R(N/2) R1 I1 R2 I2 ...       R0 R1 I1 R2 I2 ...     N reals
+  pack,  // R0 R1 I1 R2 I2 ... R(N/2)       the same               N reals
+  ccs,   // R0 0 R1 I1 R2 I2 ... R(N/2) 0   R0 0 R1 I1 R2 I2 ...   2 (N/2 + 1) reals
+};
+
+// `count` real transforms (kind `real`) of rows. Source and destination don't overlap, or each row
+// lies under its spectrum. Backward doesn't read the places that `ccs` shows as 0.
+template <class R>
+void fft_dft_fwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
+                   fft_reals<std::type_identity_t<R>> spectrum, std::int64_t count,
+                   fft_layout layout, std::type_identity_t<R> scale, void* work);
+template <class R>
+void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> spectrum,
+                   fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
+                   fft_layout layout, std::type_identity_t<R> scale, void* work);
+
+// The same of neighbouring columns, with the first N/2 + 1 complex values of their spectra.
 template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, std::int64_t count,
@@ -119,23 +135,5 @@ void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
                       fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
                       std::type_identity_t<R> scale, void* work);
-
-// Where the spectrum of real data keeps its real parts R and imaginary parts I, for even and odd N:
-enum class fft_layout {
-  perm,  // R0 R(N/2) R1 I1 R2 I2 ...       R0 R1 I1 R2 I2 ...     N reals
-  pack,  // R0 R1 I1 R2 I2 ... R(N/2)       the same               N reals
-  ccs,   // R0 0 R1 I1 R2 I2 ... R(N/2) 0   R0 0 R1 I1 R2 I2 ...   2 (N/2 + 1) reals
-};
-
-// One real transform (kind `real`) of neighbouring values. Source and destination may be the same
-// array. Backward doesn't read the places that `ccs` shows as 0.
-template <class R>
-void fft_dft_fwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* source,
-                   std::type_identity_t<R>* spectrum, fft_layout layout,
-                   std::type_identity_t<R> scale, void* work);
-template <class R>
-void fft_dft_bwd_r(const fft_dft_spec<R>& spec, const std::type_identity_t<R>* spectrum,
-                   std::type_identity_t<R>* destination, fft_layout layout,
-                   std::type_identity_t<R> scale, void* work);
 
 }  // namespace qvx

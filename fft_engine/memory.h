@@ -1,14 +1,14 @@
-// Tables that live as long as the record that owns them.
+// Tables that live as long as the spec that owns them.
 #pragma once
 
 #include <limits>
 
 #include "common/memory.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // Blocks are 64-byte aligned, whatever is asked for.
-struct fft_memory {
+struct spec_memory {
   static void* take(std::uint64_t bytes, std::int32_t) {
     constexpr std::uint64_t most = std::numeric_limits<std::int32_t>::max();
     return bytes <= most ? qvx_dft_wvrMalloc(std::int32_t(bytes)) : nullptr;
@@ -17,6 +17,6 @@ struct fft_memory {
 };
 
 template <class T>
-using fft_table = buffer<T, fft_memory>;
+using table = buffer<T, spec_memory>;
 
-}  // namespace qvx
+}  // namespace qvx::fft

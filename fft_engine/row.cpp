@@ -5,24 +5,24 @@
 #include "fft_engine/kernels/codelets.h"
 #include "fft_engine/kernels/roots.h"
 
-namespace qvx {
+namespace qvx::fft {
 namespace {
 
 // The factors of a row that can go stage by stage through the first cache.
 template <class R>
-fft_factors factors_of_short(std::int64_t length) {
+factor_list factors_of_short(std::int64_t length) {
   // Longer rows, and their work memory, don't fit; values of rows that fill it lie in each other's
   // places.
   if (length >= 4096 || length * sizeof(complex<R>) % 32768 == 0) return {};
   // The last factor is left to a codelet, which of powers of two does more than a stage could.
   const int large = length & (length - 1) ? 1 : length < 256 ? 32 : 64;
-  fft_factors factors = choose_factors(length / large, largest_row_factor);
+  factor_list factors = choose_factors(length / large, largest_row_factor);
   int* const end = factors.list + factors.count;
   if (!std::all_of(factors.list, end, has_stage)) return {};
   // Fastest with the smallest factor first, unless there is one that the registers can't hold.
   if (factors.list[0] <= 16) std::reverse(factors.list, end);
   if (large > 1) factors.list[factors.count++] = large;
-  return factors.count > 1 ? factors : fft_factors{};
+  return factors.count > 1 ? factors : factor_list{};
 }
 
 // For registers of one number or, in single precision, two.
@@ -36,9 +36,9 @@ factor<cfloat> factor_of(cfloat w, cfloat next) {
 }  // namespace
 
 template <class R>
-bool fft_row<R>::init(std::int64_t length) {
+bool row_transform<R>::init(std::int64_t length) {
   length_ = length;
-  if (fft_factors factors = factors_of_short<R>(length); factors.count > 0) {
+  if (factor_list factors = factors_of_short<R>(length); factors.count > 0) {
     factors.count--;
     last_ = factors.list[factors.count];
     return init_stages(factors);
@@ -59,7 +59,7 @@ bool fft_row<R>::init(std::int64_t length) {
 }
 
 template <class R>
-bool fft_row<R>::init_stages(const fft_factors& factors) {
+bool row_transform<R>::init_stages(const factor_list& factors) {
   constexpr int pack_size = width<complex<R>>;
   std::int64_t size = 0, rest = length_;
   for (int i = 0; i < factors.count; i++) {
@@ -69,7 +69,7 @@ bool fft_row<R>::init_stages(const fft_factors& factors) {
         f, rest, nullptr, {row_stage_of<R>(i == 0, f, false), row_stage_of<R>(i == 0, f, true)}};
     size += (i == 0 ? (rest + pack_size - 1) / pack_size : rest) * (f - 1);
   }
-  twiddles_ = fft_table<factor<complex<R>>>(size);
+  twiddles_ = table<factor<complex<R>>>(size);
   if (!twiddles_) return false;
   count_ = factors.count;
 
@@ -91,14 +91,14 @@ bool fft_row<R>::init_stages(const fft_factors& factors) {
 }
 
 template <class R>
-std::int64_t fft_row<R>::work_size() const {
+std::int64_t row_transform<R>::work_size() const {
   if (in_columns()) return length_ + width<R> * columns_.work_size(block_) + 8;
   return count_ > 1 ? 2 * length_ : length_;
 }
 
 template <class R>
-void fft_row<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
-                     complex<R>* work) const {
+void row_transform<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
+                           complex<R>* work) const {
   // Results of the stages alternate between two arrays and end in the work memory.
   complex<R>* const other = from == to ? work + length_ : to;
   std::int64_t done = 1;
@@ -116,7 +116,7 @@ void fft_row<R>::run(const complex<R>* from, complex<R>* to, bool backward, R sc
 }
 
 template <class R>
-void fft_row<R>::run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const {
+void row_transform<R>::run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const {
   const int count = stage_[0].factor;
   const ends<R> ends(backward, scale);
   const std::int64_t row = count * sizeof(complex<R>);
@@ -133,7 +133,7 @@ void fft_row<R>::run_columns(complex<R>* to, bool backward, R scale, complex<R>*
   if (count % width<R>) transform(count - width<R>, 1);
 }
 
-template class fft_row<float>;
-template class fft_row<double>;
+template class row_transform<float>;
+template class row_transform<double>;
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -6,10 +6,10 @@
 #include "fft_engine/columns.h"
 #include "fft_engine/row_stage.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 template <class R>
-class fft_row {
+class row_transform {
  public:
   // False when there was no memory.
   bool init(std::int64_t length);
@@ -28,7 +28,7 @@ class fft_row {
     row_stage<R>* run[2];
   };
 
-  bool init_stages(const fft_factors& factors);
+  bool init_stages(const factor_list& factors);
   bool in_columns() const { return bool(columns_); }
   void run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const;
 
@@ -36,9 +36,9 @@ class fft_row {
   int count_ = 0;
   stage stage_[most_factors];
   int last_ = 0;  // the length that a codelet does after the stages
-  fft_table<factor<complex<R>>> twiddles_;
-  fft_columns<R> columns_;
+  table<factor<complex<R>>> twiddles_;
+  column_transform<R> columns_;
   std::int64_t block_;  // vectors of columns at a time
 };
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -6,7 +6,7 @@
 
 #include "common/pack.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // With `done` the product of the factors taken out before and `rest` the length that is left, value
 // k of transform (i, j) lies at (i + k * rest) * done + j and its result k at
@@ -20,4 +20,4 @@ using row_stage = void(const complex<R>* from, complex<R>* to, std::int64_t done
 template <class R>
 row_stage<R>* row_stage_of(bool first, int factor, bool backward);
 
-}  // namespace qvx
+}  // namespace qvx::fft

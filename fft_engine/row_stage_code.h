@@ -10,7 +10,7 @@
 #include "fft_engine/kernels/small_dft.h"
 #include "fft_engine/row_stage.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // Backward stages have their results in opposite order and turn the other way.
 template <int Factor, bool Backward>
@@ -102,4 +102,4 @@ row_stage<R>* row_stage_of(bool first, int factor, bool backward) {
   return routines[std::size_t(factor)][std::size_t(2 * first + backward)];
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

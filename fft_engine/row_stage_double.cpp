@@ -1,3 +1,3 @@
 #include "fft_engine/row_stage_code.h"
 
-template qvx::row_stage<double>* qvx::row_stage_of(bool, int, bool);
+template qvx::fft::row_stage<double>* qvx::fft::row_stage_of(bool, int, bool);

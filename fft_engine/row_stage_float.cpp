@@ -1,3 +1,3 @@
 #include "fft_engine/row_stage_code.h"
 
-template qvx::row_stage<float>* qvx::row_stage_of(bool, int, bool);
+template qvx::fft::row_stage<float>* qvx::fft::row_stage_of(bool, int, bool);

@@ -95,8 +95,8 @@ TYPED_TEST(Fft, RealOfAnyLength) {
       const i64 size = layout == fft_layout::ccs ? n / 2 * 2 + 2 : n;
       guarded<R> y(std::vector(size, nan_value<R>())), z(std::vector(size, R(0)));
       std::copy(x.begin(), x.end(), z.data());
-      fft_dft_fwd_r(*spec, x.data(), y.data(), layout, 1, spec.work());
-      fft_dft_fwd_r(*spec, z.data(), z.data(), layout, 1, spec.work());
+      fft_dft_fwd_r<R>(*spec, {x.data(), 1, 0}, {y.data(), 1, 0}, 1, layout, 1, spec.work());
+      fft_dft_fwd_r<R>(*spec, {z.data(), 1, 0}, {z.data(), 1, 0}, 1, layout, 1, spec.work());
       EXPECT_EQ(std::memcmp(y.data(), z.data(), size * sizeof(R)), 0) << "in place " << n;
 
       const auto value = [&](i64 k) -> complex<R> {
@@ -114,8 +114,9 @@ TYPED_TEST(Fft, RealOfAnyLength) {
         if (n % 2 == 0) y[n + 1] = nan_value<R>();
       }
       guarded<R> back(std::vector(n, nan_value<R>()));
-      fft_dft_bwd_r(*spec, y.data(), back.data(), layout, 1 / R(n), spec.work());
-      fft_dft_bwd_r(*spec, y.data(), y.data(), layout, 1 / R(n), spec.work());
+      fft_dft_bwd_r<R>(*spec, {y.data(), 1, 0}, {back.data(), 1, 0}, 1, layout, 1 / R(n),
+                       spec.work());
+      fft_dft_bwd_r<R>(*spec, {y.data(), 1, 0}, {y.data(), 1, 0}, 1, layout, 1 / R(n), spec.work());
       EXPECT_EQ(std::memcmp(y.data(), back.data(), n * sizeof(R)), 0) << "in place " << n;
       const std::vector<wide_complex> original(x.begin(), x.end());
       EXPECT_LT(error<R>(original, [&](i64 k) { return back[k]; }), tolerance<R>) << n;
@@ -215,26 +216,32 @@ TYPED_TEST(Fft, ManyLines) {
     }
 }
 
-TYPED_TEST(Fft, OddRealRowsHaveTheSameBitsAloneAndInABatch) {
+// Rows of reals have the same bits in every layout, and those of odd length alone, too.
+TYPED_TEST(Fft, RealRowsHaveTheSameBitsInEveryLayout) {
   using R = TypeParam;
   const i64 rows = 3;
-  for (i64 n : {33, 47, 63, 75}) {
+  for (i64 n : {33, 47, 63, 64, 75, 256}) {
     transform<R> spec(fft_kind::real, n);
-    const auto x = random_values<R>(n * rows, unsigned(n));
-    const i64 half = n / 2 + 1;
-    std::vector<complex<R>> batch(half * rows), alone(batch);
-    std::vector<R> back(x.size()), back_alone(x.size());
-    fft_dft_fwd_half<R>(*spec, {x.data(), 1, n}, fft_values(batch.data(), 1, half), rows, 1,
-                        spec.work());
-    fft_dft_bwd_half<R>(*spec, fft_values<R>(batch.data(), 1, half), {back.data(), 1, n}, rows, 1,
-                        spec.work());
-    for (i64 t = 0; t < rows; t++) {
-      R* const spectrum = &alone[t * half].re;
-      fft_dft_fwd_r(*spec, &x[t * n], spectrum, fft_layout::ccs, 1, spec.work());
-      fft_dft_bwd_r(*spec, spectrum, &back_alone[t * n], fft_layout::ccs, 1, spec.work());
+    const i64 row = n + 2;
+    const auto x = random_values<R>(row * rows, unsigned(n));
+    const auto run = [&](fft_layout layout, i64 at_once) {
+      auto spectrum = x, back = x;
+      for (i64 t = 0; t < rows; t += at_once) {
+        const i64 distance = at_once > 1 ? row : 0;
+        R *const y = &spectrum[t * row], *const z = &back[t * row];
+        fft_dft_fwd_r<R>(*spec, {&x[t * row], 1, distance}, {y, 1, distance}, at_once, layout, 1,
+                         spec.work());
+        fft_dft_bwd_r<R>(*spec, {y, 1, distance}, {z, 1, distance}, at_once, layout, 1,
+                         spec.work());
+      }
+      return back;
+    };
+    const auto expected = run(fft_layout::ccs, rows);
+    EXPECT_EQ(run(fft_layout::perm, rows), expected) << n;
+    EXPECT_EQ(run(fft_layout::pack, rows), expected) << n;
+    if (n % 2) {
+      EXPECT_EQ(run(fft_layout::ccs, 1), expected) << n;
     }
-    EXPECT_EQ(batch, alone) << n;
-    EXPECT_EQ(back, back_alone) << n;
   }
 }
 

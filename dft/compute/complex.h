@@ -93,7 +93,7 @@ std::int32_t transform_side_by_side(const axes& a, const loop& batch, bool forwa
 template <class R>
 std::int32_t transform_complex(dft_descriptor* d, bool forward, bool in_place, std::int64_t count,
                                values<R> from, values<R> to, void* work) {
-  const std::int64_t unit = d->complex_storage == split ? 1 : 2;
+  const std::int64_t unit = is_split(d) ? 1 : 2;
   const loop batch = batch_of(d, count, unit * d->input_distance,
                               unit * (in_place ? d->input_distance : d->output_distance));
   const auto routine = d->*fields<R>::complex_line[forward];

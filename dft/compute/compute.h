@@ -14,7 +14,7 @@ void choose_real_routines(dft_descriptor* root);
 // Whether it is a single transform of interleaved data, done on one thread.
 inline bool is_alone(const dft_descriptor* root) {
   return root->number_of_transforms == 1 && root->committed_howmany.count == 1 &&
-         root->threads == 1 && root->complex_storage != split;
+         root->threads == 1 && !is_split(root);
 }
 
 // Of the core's drivers for several threads, the one for this precision and direction.

@@ -23,7 +23,7 @@ template <class R, bool Forward>
 std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) {
   const scratch<char> work(std::int64_t(d->max_work_bytes));
   if (!work) return no_memory;
-  const bool same = is_in_place(d), parts = d->complex_storage == split;
+  const bool same = is_in_place(d), parts = is_split(d);
   const auto array = [&](void* first, void* second, std::int64_t offset) {
     return parts ? values<R>{static_cast<R*>(first), static_cast<R*>(second)} + offset
                  : interleaved_values<R>(first) + 2 * offset;
@@ -81,7 +81,7 @@ std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 template <class R, bool Forward>
 std::int32_t compute_short_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const arrays<R> x(d, a1, a2);
-  run_row_codelet(d->length, x.input, x.output, Forward, d->*fields<R>::scale[Forward]);
+  fft::run_row_codelet(d->length, x.input, x.output, Forward, d->*fields<R>::scale[Forward]);
   return success;
 }
 
@@ -89,8 +89,9 @@ template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
   if (!is_alone(root) || root->committed_rank > 2) return &compute<R, Forward>;
   if (root->flags & plane) return &compute_plane<R, Forward>;
-  return root->flags & direct && root->length <= longest_codelet ? &compute_short_row<R, Forward>
-                                                                 : &compute_line<R, Forward>;
+  return root->flags & direct && root->length <= fft::longest_codelet
+             ? &compute_short_row<R, Forward>
+             : &compute_line<R, Forward>;
 }
 
 }  // namespace

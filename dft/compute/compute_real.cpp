@@ -115,8 +115,8 @@ std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 template <class R, bool Forward>
 std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const sides<R, Forward> all(d, a1, a2);
-  real_codelet_of<R>(d->length, Forward)(all.input, 0, all.output, 0, 1, !is_ccs(d),
-                                         d->*fields<R>::scale[Forward]);
+  fft::real_codelet_of<R>(d->length, Forward)(all.input, 0, all.output, 0, 1, !is_ccs(d),
+                                              d->*fields<R>::scale[Forward]);
   return success;
 }
 
@@ -126,9 +126,9 @@ std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, v
   const sides<R, Forward> all(d, a1, a2);
   const std::int64_t n = d->length, half = n / 2 + 1;
   const std::int64_t in = all.in_unit * d->input_stride, out = all.out_unit * d->output_stride;
-  R row[longest_real_codelet + 2];
+  R row[fft::longest_real_codelet + 2];
   const auto transform = [&] {
-    real_codelet_of<R>(n, Forward)(row, 0, row, 0, 1, false, d->*fields<R>::scale[Forward]);
+    fft::real_codelet_of<R>(n, Forward)(row, 0, row, 0, 1, false, d->*fields<R>::scale[Forward]);
   };
   if constexpr (Forward) {
     // Stored one by one, the reals would keep the codelet waiting, which loads several at once.
@@ -153,11 +153,11 @@ dft_compute_routine* routine_for(const dft_descriptor* root) {
                        (root->input_offset != 0 || root->output_offset != 0);
   if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
   const bool short_line =
-      is_alone(root) && root->committed_rank == 1 && real_codelet_of<R>(root->length, Forward);
+      is_alone(root) && root->committed_rank == 1 && fft::real_codelet_of<R>(root->length, Forward);
   if (short_line && has_half_spectrum(root) && (!(root->flags & direct) || overlap))
     return &compute_short_strided_line<R, Forward>;
   if (!is_alone(root) || !(root->flags & direct) || overlap) return &compute<R, Forward>;
-  return real_codelet_of<R>(root->length, Forward) && layout(root) != fft_layout::pack
+  return fft::real_codelet_of<R>(root->length, Forward) && layout(root) != fft_layout::pack
              ? &compute_short_line<R, Forward>
              : &compute_line<R, Forward>;
 }

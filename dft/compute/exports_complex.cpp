@@ -10,7 +10,7 @@ using integer = const std::int64_t*;
 // `data` is the address of the array or, with split storage, of a pair of arrays.
 template <class R>
 values<R> values_of(const dft_descriptor* d, void* data) {
-  if (d->complex_storage != split) return interleaved_values<R>(data);
+  if (!is_split(d)) return interleaved_values<R>(data);
   const auto parts = static_cast<R**>(data);
   return {parts[0], parts[1]};
 }
@@ -18,14 +18,14 @@ values<R> values_of(const dft_descriptor* d, void* data) {
 template <class R, bool Forward>
 std::int32_t transform_out(dft_descriptor* d, void* input, void* output, std::int64_t count,
                            void* work) {
-  if (d->complex_storage == split && d->committed_rank != 1) return unsupported;
+  if (is_split(d) && d->committed_rank != 1) return unsupported;
   return transform_complex(d, Forward, false, count, values_of<R>(d, input),
                            values_of<R>(d, output), work);
 }
 
 template <class R, bool Forward>
 std::int32_t transform(dft_descriptor* d, void* data, std::int64_t count, void* work) {
-  if (d->complex_storage == split && d->committed_rank != 1) return unsupported;
+  if (is_split(d) && d->committed_rank != 1) return unsupported;
   const auto x = values_of<R>(d, data);
   return transform_complex(d, Forward, true, count, x, x, work);
 }

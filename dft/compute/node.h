@@ -3,6 +3,7 @@
 #pragma once
 
 #include "dft/compute/lines.h"
+#include "dft/descriptor/descriptor.h"
 #include "fft_engine/fft.h"
 #include "fft_engine/kernels/codelets.h"
 #include "fft_engine/kernels/real_codelets.h"
@@ -42,6 +43,20 @@ const fft_dft_spec<R>& real_spec(const dft_descriptor* node) {
   return *static_cast<const fft_dft_spec<R>*>(node->real_spec);
 }
 
+// Runs the engine with the caller's work area or, where it has none, with one for this call.
+template <class R, class Run>
+std::int32_t with_work(const fft_dft_spec<R>& spec, void* work, const Run& run) {
+  buffer<char> own;
+  if (!work)
+    if (const std::int64_t size = fft_dft_spec_buffer_size(spec)) {
+      own = buffer<char>(size);
+      if (!own) return no_memory;
+      work = own.get();
+    }
+  run(work);
+  return success;
+}
+
 template <class R>
 bool are_columns(const fft_lines<R>& lines) {
   return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
@@ -61,7 +76,7 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
                            const fft_lines<R>& to, std::int64_t count, void* work) {
   const std::int64_t n = node->length;
   const R scale = node->*fields<R>::scale[Forward];
-  const auto codelet = codelet_of<R>(n);
+  const auto codelet = fft::codelet_of<R>(n);
   const bool alone = from.distance == 0 && to.distance == 0;
   if (codelet && is_interleaved(from) && is_interleaved(to) &&
       (alone || (!is_crowded(n, from) && !is_crowded(n, to)))) {
@@ -70,8 +85,10 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
     return success;
   }
   const auto engine = [&](const fft_lines<R>& x, const fft_lines<R>& y, std::int64_t lines) {
-    (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(complex_spec<R>(node), x, y, lines, scale, work);
-    return std::int32_t(success);
+    const auto& spec = complex_spec<R>(node);
+    return with_work(spec, work, [&](void* area) {
+      (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec, x, y, lines, scale, area);
+    });
   };
   if (are_columns(from) && are_columns(to) && fft_dft_takes_columns(complex_spec<R>(node)))
     return engine(from, to, count);
@@ -84,15 +101,16 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
 // With split storage source and destination are each a pair of arrays.
 template <class R, bool Forward>
 std::int32_t complex_line(void* source, void* destination, dft_descriptor* node, void* work) {
-  if (node->complex_storage == split) {
+  if (is_split(node)) {
     const auto from = static_cast<R**>(source), to = static_cast<R**>(destination);
     return complex_lines<R, Forward>(node, fft_values(from[0], from[1]), fft_values(to[0], to[1]),
                                      1, work);
   }
-  fft_dft_row<R>(complex_spec<R>(node), static_cast<complex<R>*>(source),
-                 static_cast<complex<R>*>(destination), !Forward, node->*fields<R>::scale[Forward],
-                 work);
-  return success;
+  const auto& spec = complex_spec<R>(node);
+  return with_work(spec, work, [&](void* area) {
+    fft_dft_row<R>(spec, static_cast<complex<R>*>(source), static_cast<complex<R>*>(destination),
+                   !Forward, node->*fields<R>::scale[Forward], area);
+  });
 }
 
 inline bool is_ccs(const dft_descriptor* d) {
@@ -113,20 +131,15 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
                        fft_reals<R> to, std::int64_t count, void* work) {
   const auto& spec = real_spec<R>(node);
   const R scale = node->*fields<R>::scale[Forward];
-  if (const auto codelet = real_codelet_of<R>(node->length, Forward);
-      codelet && spectrum != fft_layout::pack)
+  if (const auto codelet = fft::real_codelet_of<R>(node->length, Forward);
+      codelet && spectrum != fft_layout::pack) {
     codelet(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
             scale);
-  else if (spectrum != fft_layout::ccs || from.distance == 0)
-    for (std::int64_t t = 0; t < count; t++)
-      (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from.first + t * from.distance,
-                                                      to.first + t * to.distance, spectrum, scale,
-                                                      work);
-  else if constexpr (Forward)
-    fft_dft_fwd_half<R>(spec, from, pairs(to), count, scale, work);
-  else
-    fft_dft_bwd_half<R>(spec, pairs(from), to, count, scale, work);
-  return success;
+    return success;
+  }
+  return with_work(spec, work, [&](void* area) {
+    (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from, to, count, spectrum, scale, area);
+  });
 }
 
 // The layout of spectra that the node's own routine reads or writes. Out of place, the rows of

@@ -21,8 +21,10 @@ std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const f
   if (routine != &real_line<R, true>)
     return line_by_line(routine, node, from, n, to, half, count, work);
   if (are_columns(node, from, to)) {
-    fft_dft_fwd_half<R>(real_spec<R>(node), from, to, count, node->*fields<R>::scale[true], work);
-    return success;
+    const auto& spec = real_spec<R>(node);
+    return with_work(spec, work, [&](void* area) {
+      fft_dft_fwd_half<R>(spec, from, to, count, node->*fields<R>::scale[true], area);
+    });
   }
   return through_rows(from, n, to, half, count,
                       [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
@@ -35,8 +37,10 @@ std::int32_t from_spectra(const dft_descriptor* node, const fft_lines<R>& from,
                           const fft_reals<R>& to, std::int64_t count, void* work) {
   const std::int64_t n = node->length, half = n / 2 + 1;
   if (are_columns(node, to, from)) {
-    fft_dft_bwd_half<R>(real_spec<R>(node), from, to, count, node->*fields<R>::scale[false], work);
-    return success;
+    const auto& spec = real_spec<R>(node);
+    return with_work(spec, work, [&](void* area) {
+      fft_dft_bwd_half<R>(spec, from, to, count, node->*fields<R>::scale[false], area);
+    });
   }
   return through_rows(from, half, to, n, count,
                       [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {

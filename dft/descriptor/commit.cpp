@@ -58,7 +58,7 @@ bool sides_fit(const dft_descriptor* d) {
 }
 
 // The method that serves every transform: the core builds a node for each dimension and has them
-// planned by commit_nodes.
+// prepared by commit_nodes.
 template <auto CommitNode>
 constexpr dft_method general = {[](const dft_method*, dft_descriptor* d) { return CommitNode(d); },
                                 nullptr};

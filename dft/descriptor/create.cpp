@@ -163,7 +163,7 @@ void reset(dft_descriptor* d) {
   if (d->aux_object && d->aux_release) d->aux_release(d);
   d->aux_object = nullptr;
   d->aux_release = nullptr;
-  release_plans(d);
+  release_specs(d);
   for (void*& buffer : d->work_buffers) {
     if (buffer) qvx_serv_free(buffer);
     buffer = nullptr;

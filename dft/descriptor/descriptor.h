@@ -18,8 +18,8 @@ void copy_settings(dft_descriptor* to, const dft_descriptor* from);
 // Back to uncommitted: releases all that a commit built and leaves the settings.
 void reset(dft_descriptor* d);
 
-// The engine's plans of one node.
-void release_plans(dft_descriptor* node);
+// The engine's specs of one node.
+void release_specs(dft_descriptor* node);
 
 std::int32_t copy_descriptor(const dft_descriptor* from, dft_descriptor** handle);
 
@@ -33,6 +33,10 @@ inline std::int32_t answer(std::int32_t (*hook)(const dft_descriptor*), const df
 
 inline bool is_complex_domain(const dft_descriptor* d) {
   return d->domain == complex_domain;
+}
+// Whether complex data are pairs of arrays. The setting means nothing for real data.
+inline bool is_split(const dft_descriptor* d) {
+  return is_complex_domain(d) && d->complex_storage == split;
 }
 inline bool is_in_place(const dft_descriptor* d) {
   return d->placement == in_place;

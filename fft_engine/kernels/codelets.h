@@ -10,7 +10,7 @@
 #include "common/unroll.h"
 #include "qvx/complex.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 inline constexpr int longest_codelet = 64;
 
@@ -51,4 +51,4 @@ QVX_INLINE inline void run_row_codelet(std::int64_t length, const complex<R>* fr
   codelet_of<R>(length)(&from->re, 2, 0, &to->re, 2, 0, 1, forward, scale);
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

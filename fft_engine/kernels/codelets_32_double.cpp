@@ -1,3 +1,3 @@
 #include "fft_engine/kernels/codelets_code.h"
 
-template struct qvx::codelets<double, 1, 32>;
+template struct qvx::fft::codelets<double, 1, 32>;

@@ -1,3 +1,3 @@
 #include "fft_engine/kernels/codelets_code.h"
 
-template struct qvx::codelets<double, 33, 48>;
+template struct qvx::fft::codelets<double, 33, 48>;

@@ -1,3 +1,3 @@
 #include "fft_engine/kernels/codelets_code.h"
 
-template struct qvx::codelets<float, 33, 48>;
+template struct qvx::fft::codelets<float, 33, 48>;

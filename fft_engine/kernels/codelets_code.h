@@ -6,7 +6,7 @@
 #include "fft_engine/kernels/legs.h"
 #include "fft_engine/kernels/small_dft.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // In single precision a register holds the same value of two lines. Those of neighbours lie
 // together.
@@ -79,4 +79,4 @@ template <class R, int First, int Last>
 const std::array<codelet<R>*, Last - First + 1> codelets<R, First, Last>::list =
     codelets_between<R, First, Last>;
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -4,7 +4,7 @@
 #include "common/pack.h"
 #include "common/unroll.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 template <class R>
 struct complex_pack {
@@ -35,4 +35,4 @@ QVX_INLINE inline void store_lines(R* line, R* next, complex_pack<R> x) {
   if constexpr (sizeof(R) == 4) _mm_storeh_pi(reinterpret_cast<__m64*>(next), x.z);
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

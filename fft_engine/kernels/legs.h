@@ -5,7 +5,7 @@
 
 #include "common/unroll.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // They cost nothing when odd multiples of the leg, in bytes, are at hand. The compiler must not see
 // through them, or it keeps an address for each k in memory.
@@ -47,4 +47,4 @@ class legs {
   std::int64_t odd_[4];
 };
 
-}  // namespace qvx
+}  // namespace qvx::fft

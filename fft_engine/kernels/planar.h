@@ -4,7 +4,7 @@
 #include "common/pack.h"
 #include "common/unroll.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 template <class R>
 struct planar {
@@ -55,4 +55,4 @@ QVX_INLINE inline void store_interleaved(void* to, planar<R> z) {
   store(reals + width<R>, interleave_high<sizeof(R)>(z.re, z.im));
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -7,7 +7,7 @@
 #include <array>
 #include <cstdint>
 
-namespace qvx {
+namespace qvx::fft {
 
 inline constexpr int longest_real_codelet = 32;
 
@@ -33,4 +33,4 @@ real_codelet<R>* real_codelet_of(std::int64_t length, bool forward) {
                                         : nullptr;
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

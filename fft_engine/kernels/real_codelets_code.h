@@ -5,7 +5,7 @@
 #include "fft_engine/kernels/real_codelets.h"
 #include "fft_engine/kernels/small_dft.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // A real value of one line or, in single precision, the same one of two lines.
 QVX_INLINE inline complex_pack<double> load_real(const double* line, const double*) {
@@ -180,4 +180,4 @@ template <class R>
 const std::array<real_codelet<R>*, longest_real_codelet + 1> real_codelets<R>::list[2] = {
     real_codelet_list<R, false>, real_codelet_list<R, true>};
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -1,3 +1,3 @@
 #include "fft_engine/kernels/real_codelets_code.h"
 
-template struct qvx::real_codelets<double>;
+template struct qvx::fft::real_codelets<double>;

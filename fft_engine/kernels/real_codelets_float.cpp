@@ -1,3 +1,3 @@
 #include "fft_engine/kernels/real_codelets_code.h"
 
-template struct qvx::real_codelets<float>;
+template struct qvx::fft::real_codelets<float>;

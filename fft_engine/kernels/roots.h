@@ -6,7 +6,7 @@
 
 #include "qvx/complex.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 // exp(-2 pi i k / n) for 0 <= k < n, where octant(r) gives the cosine and sine of r / n eighths of
 // a turn.
@@ -93,4 +93,14 @@ class roots_of_unity {
   unsigned __int128 inverse_;  // times 2^126
 };
 
-}  // namespace qvx
+// A single one, for any k.
+inline cdouble root(std::int64_t k, std::int64_t n) {
+  k %= n;
+  return roots_of_unity(n)(k < 0 ? k + n : k);
+}
+
+}  // namespace qvx::fft
+
+namespace qvx {
+using fft::root, fft::roots_of_unity;  // not only transforms need them
+}

@@ -6,7 +6,7 @@
 #include "fft_engine/kernels/complex_pack.h"
 #include "fft_engine/kernels/small_dft.h"
 
-namespace qvx {
+namespace qvx::fft {
 namespace {
 
 template <int N>
@@ -51,4 +51,4 @@ constexpr auto list = []<int... N>(std::integer_sequence<int, N...>) {
 
 const std::array<row_codelet*, longest_codelet + 1> row_codelets = list;
 
-}  // namespace qvx
+}  // namespace qvx::fft

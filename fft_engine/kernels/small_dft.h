@@ -13,7 +13,7 @@
 #include "common/unroll.h"
 #include "fft_engine/kernels/roots.h"
 
-namespace qvx {
+namespace qvx::fft {
 
 constexpr int gcd(int a, int b) {
   return b ? gcd(b, a % b) : a;
@@ -215,4 +215,4 @@ QVX_INLINE inline void small_dft(Load load, Store store) {
   }
 }
 
-}  // namespace qvx
+}  // namespace qvx::fft

@@ -122,9 +122,15 @@ struct dft_service_hooks {
   std::int32_t (*small_data_threads)(const dft_descriptor*);
   void* reserved_4;
   std::int64_t (*cache_size)();
-  void (*parallel_for)(std::int64_t count, void (*body)(std::int64_t, std::int64_t, void*), void*);
-  void (*parallel_team)(std::int64_t count,
-                        void (*body)(void* barrier, std::int64_t, std::int64_t, void*), void*);
+  // Run body(index, count, argument) for every index below the count, possibly on as many threads,
+  // and return when all are done: 0 when all bodies did.
+  std::int32_t (*parallel_for)(std::int64_t count,
+                               std::int32_t (*body)(std::int64_t, std::int64_t, void*), void*);
+  // The same, all at once, with a barrier; there may be fewer threads than asked for.
+  std::int32_t (*parallel_team)(std::int64_t count,
+                                std::int32_t (*body)(void* barrier, std::int32_t, std::int32_t,
+                                                     void*),
+                                void*);
   void* reserved_8[2];
   std::int32_t (*single_thread)(const dft_descriptor*);
 };
@@ -182,7 +188,7 @@ struct dft_descriptor {
   void *engine_backward_r_s, *engine_forward_r_s, *engine_backward_r_d, *engine_forward_r_d;
 
   std::int64_t buffer_length;
-  void *complex_spec, *real_spec;  // the engine's plans for lines of this dimension
+  void *complex_spec, *real_spec;  // the engine's specs for lines of this dimension
   void* reserved_specs[6];
   std::uint64_t work_bytes, max_work_bytes;  // of this node; of all nodes (in the first)
   std::int32_t number_of_user_threads, threads, thread_limit;

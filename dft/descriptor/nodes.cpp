@@ -1,4 +1,4 @@
-// Planning a committed chain of nodes: threads, the engine's plans and the compute routines.
+// Preparing a committed chain of nodes: threads, the engine's specs and the compute routines.
 #include <algorithm>
 #include <cmath>
 
@@ -50,35 +50,35 @@ void limit_threads(dft_descriptor* root) {
 }
 
 template <class R>
-std::int32_t plan(dft_descriptor* node, fft_kind kind, void*& plan) {
+std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   fft_dft_spec<R>* spec;
   const bool has_neighbours = node->committed_rank > 1 || node->number_of_transforms > 1;
   const bool in_rows = node->input_stride == 1 && node->output_stride == 1;
   const fft_status status =
       fft_dft_spec_init(&spec, kind, node->length, has_neighbours && !in_rows);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
-  plan = spec;
+  made = spec;
   node->work_bytes = std::max(node->work_bytes, std::uint64_t(fft_dft_spec_buffer_size(*spec)));
   return success;
 }
 
 // Both directions of the nodes' routines.
 template <class R>
-std::int32_t plan_complex(dft_descriptor* node) {
+std::int32_t prepare_complex(dft_descriptor* node) {
   node->*fields<R>::complex_line[1] = &complex_line<R, true>;
   node->*fields<R>::complex_line[0] = &complex_line<R, false>;
   // Another order is open to interleaved complex data alone.
   const bool reversed =
       node->ordering != ordered && is_complex_domain(node) && node->complex_storage == interleaved;
-  return plan<R>(node, reversed ? fft_kind::unordered : fft_kind::complex, node->complex_spec);
+  return make_spec<R>(node, reversed ? fft_kind::unordered : fft_kind::complex, node->complex_spec);
 }
 
 template <class R>
-std::int32_t plan_real(dft_descriptor* node) {
+std::int32_t prepare_real(dft_descriptor* node) {
   node->*fields<R>::real_line[1] = &real_line<R, true>;
   node->*fields<R>::real_line[0] = &real_line<R, false>;
   node->backward_input_perm = !is_in_place(node) && node->committed_rank > 1 && is_ccs(node);
-  return plan<R>(node, fft_kind::real, node->real_spec);
+  return make_spec<R>(node, fft_kind::real, node->real_spec);
 }
 
 // The scale belongs to the first dimension.
@@ -104,30 +104,30 @@ std::int32_t commit_nodes(dft_descriptor* root) {
     node->node_index = index++;
     node->uses_engine = 1;
     std::int32_t status = success;
-    if (Complex || node != root) status = plan_complex<R>(node);
-    if (!Complex && !status) status = plan_real<R>(node);
+    if (Complex || node != root) status = prepare_complex<R>(node);
+    if (!Complex && !status) status = prepare_real<R>(node);
     if (status) return status;
     node->commit_status = committed;
     root->max_work_bytes = std::max(root->max_work_bytes, node->work_bytes);
   }
 
   (Complex ? choose_complex_routines<R> : choose_real_routines<R>)(root);
-  root->nioargs = (is_in_place(root) ? 1 : 2) * (Complex && root->complex_storage == split ? 2 : 1);
+  root->nioargs = (is_in_place(root) ? 1 : 2) * (is_split(root) ? 2 : 1);
   return success;
 }
 
 template <class R>
-void release_plans_of(dft_descriptor* node) {
-  for (void** plan : {&node->complex_spec, &node->real_spec}) {
-    fft_dft_spec_free(static_cast<fft_dft_spec<R>*>(*plan));
-    *plan = nullptr;
+void release_specs_of(dft_descriptor* node) {
+  for (void** spec : {&node->complex_spec, &node->real_spec}) {
+    fft_dft_spec_free(static_cast<fft_dft_spec<R>*>(*spec));
+    *spec = nullptr;
   }
 }
 
 }  // namespace
 
-void release_plans(dft_descriptor* node) {
-  (node->precision == double_precision ? release_plans_of<double> : release_plans_of<float>)(node);
+void release_specs(dft_descriptor* node) {
+  (node->precision == double_precision ? release_specs_of<double> : release_specs_of<float>)(node);
 }
 
 }  // namespace qvx::dft

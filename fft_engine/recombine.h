@@ -1,0 +1,64 @@
+// Spectra of real data of even length, from transforms of half the length whose values are pairs of
+// reals, and the way back.
+#pragma once
+
+#include "common/pack.h"
+
+namespace qvx::fft {
+
+// With Z the spectrum of the h pairs x[0] + i x[1], x[2] + i x[3], ..., that of x is
+//
+//   X[k] = (Z[k] + conj Z[h-k]) / 2 + w (Z[k] - conj Z[h-k]) / 2,   w = -i exp(-pi i k / h),
+//
+// and the same with the conjugate of w leads from 2 X back to Z. This does both for k and h - k,
+// without the halves. C is a complex value or a vector of them.
+template <class C>
+QVX_INLINE inline void recombine(C& a, C& b, C w) {
+  const C even{a.re + b.re, a.im - b.im}, odd = C{a.re - b.re, a.im + b.im} * w;
+  a = even + odd;
+  b = C{even.re - odd.re, odd.im - even.im};
+}
+
+// Conjugates, and two single values change places: the other end of a row, as it is here.
+QVX_INLINE inline __m128d mirrored(__m128d z) {
+  return _mm_xor_pd(z, _mm_setr_pd(0, -0.0));
+}
+QVX_INLINE inline __m128 mirrored(__m128 z) {
+  return _mm_xor_ps(_mm_shuffle_ps(z, z, 0x4E), _mm_setr_ps(0, -0.0f, 0, -0.0f));
+}
+
+QVX_INLINE inline __m128d product(__m128d a, __m128d b) {
+  return _mm_addsub_pd(a * _mm_movedup_pd(b), exchanged(a) * _mm_unpackhi_pd(b, b));
+}
+QVX_INLINE inline __m128 product(__m128 a, __m128 b) {
+  return _mm_addsub_ps(a * _mm_moveldup_ps(b), exchanged(a) * _mm_movehdup_ps(b));
+}
+
+// Between value 0 of Z and the real values 0 and h of X, kept as one complex number.
+template <class R>
+complex<R> real_ends(complex<R> z) {
+  return {z.re + z.im, z.re - z.im};
+}
+
+// Values 1 to h - 1 of a line of neighbouring values.
+template <class R, bool Backward>
+void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, const complex<R>* w) {
+  constexpr int step = width<complex<R>>;
+  const pack<R> signs = repeated<complex<R>>(R(1), R(Backward ? -1 : 1));
+  std::int64_t k = 1, last = h - step;
+  for (; k + step <= last; k += step, last -= step) {
+    const pack<R> a = load(from + k), b = mirrored(load(from + last));
+    const pack<R> even = a + b, odd = product(a - b, load(w + k) * signs);
+    store(to + k, pack<R>(even + odd));
+    store(to + last, mirrored(even - odd));
+  }
+  last += step - 1;
+  for (; k <= last; k++, last--) {
+    complex<R> a = from[k], b = from[last];
+    recombine(a, b, conj<Backward>(w[k]));
+    to[last] = b;
+    to[k] = a;
+  }
+}
+
+}  // namespace qvx::fft
