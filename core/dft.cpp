@@ -11,9 +11,7 @@ namespace {
 
 // The first dimension's node is the descriptor itself.
 std::int32_t build_chain(dft_descriptor* root) {
-  static const auto create_node =
-      dft_entry<std::int32_t(dft_descriptor**, std::int32_t, std::int32_t, std::int32_t,
-                             const std::int64_t*)>("dfti_create_node");
+  static const auto create_node = dft_entry<signature::dft::create_node>("dfti_create_node");
   const dft_dim* dims = root->committed_dims.records;
   root->total_points = root->total_conjugate_even_points = 1;
   root->buffer_length = 0;
@@ -40,8 +38,8 @@ std::int32_t build_chain(dft_descriptor* root) {
 
 std::int32_t commit_node(dft_descriptor* root, const char* kind) {
   if (const auto status = build_chain(root)) return status;
-  return dft_entry<std::int32_t(dft_descriptor*)>(std::string("commit_descriptor_core_") +
-                                                  kind)(root);
+  return dft_entry<signature::dft::change_descriptor>(std::string("commit_descriptor_core_") +
+                                                      kind)(root);
 }
 
 void fill(dft_service_hooks& hooks) {
@@ -60,10 +58,10 @@ std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision, s
   const std::string kind = {precision == dft::double_precision ? 'd' : 's',
                             domain == dft::complex_domain ? 'c' : 'r'};
   const auto status =
-      rank == 1 ? dft_entry<std::int32_t(dft_descriptor**, std::int64_t)>("dfti_create_" + kind +
-                                                                          "1d")(handle, lengths[0])
-                : dft_entry<std::int32_t(dft_descriptor**, std::int32_t, const std::int64_t*)>(
-                      "dfti_create_" + kind + "md")(handle, rank, lengths);
+      rank == 1
+          ? dft_entry<signature::dft::create_1d>("dfti_create_" + kind + "1d")(handle, lengths[0])
+          : dft_entry<signature::dft::create_md>("dfti_create_" + kind + "md")(handle, rank,
+                                                                               lengths);
   if (!status) fill(*(*handle)->service_hooks);
   return status;
 }

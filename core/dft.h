@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/core.h"
-#include "qvx/dft_descriptor.h"
+#include "qvx/dft.h"
 
 namespace qvx::core {
 

@@ -9,7 +9,6 @@
 namespace qvx::core {
 namespace {
 
-using integer = const std::int64_t*;
 using status = std::int32_t;
 using node = dft_descriptor;
 
@@ -50,12 +49,9 @@ struct passes {
   dft_line_routine* dft_descriptor::*column;
 
   status plane() const {
-    const auto rows =
-        dft_entry<void(void*, void*, integer, integer, integer, integer, integer, dft_line_routine*,
-                       dft_descriptor*, status*, void*)>(letters + "2_c_out_dft");
+    const auto rows = dft_entry<signature::dft::lines>(letters + "2_c_out_dft");
     const auto columns =
-        dft_entry<void(void*, integer, integer, integer, dft_line_routine*, dft_descriptor*,
-                       status*, void*)>(letters.back() + std::string("2_c_dft"));
+        dft_entry<signature::dft::lines_in_place>(letters.back() + std::string("2_c_dft"));
     dft_descriptor* const next = d->next_node;
     const std::int64_t in[] = {d->*x.stride, next->*x.stride};
     const std::int64_t out[] = {d->*y.stride, next->*y.stride};
@@ -76,11 +72,8 @@ struct passes {
 
   // Shares are cut along the last dimension, for its own lines along the one before.
   status solid() const {
-    const auto planes =
-        dft_entry<status(void*, void*, integer, dft_line_routine*, dft_line_routine*,
-                         dft_descriptor*, void*)>(letters + "2_nd_out_par");
-    const auto lines = dft_entry<status(void*, integer, integer, dft_descriptor*, dft_line_routine*,
-                                        dft_descriptor*, void*)>(letters + "1_nd_out_par");
+    const auto planes = dft_entry<signature::dft::planes>(letters + "2_nd_out_par");
+    const auto lines = dft_entry<signature::dft::further_lines>(letters + "1_nd_out_par");
     const dft_descriptor* last = d;
     while (last->next_node) last = last->next_node;
     auto failed = in_shares(d, work, last->length, [&](auto first, auto count, void* own) {
@@ -138,10 +131,8 @@ status compute(dft_descriptor* d, void* input, void* output, void* work, const s
   const std::string name = "x" + letters + direction + suffix;
   const auto run = [&](std::int64_t first, std::int64_t count, void* own) {
     char *const from = x.at(first * d->*x.distance), *const to = y.at(first * d->*y.distance);
-    return one_array
-               ? dft_entry<status(node*, void*, std::int64_t, void*)>(name)(d, from, count, own)
-               : dft_entry<status(node*, void*, void*, std::int64_t, void*)>(name)(d, from, to,
-                                                                                   count, own);
+    return one_array ? dft_entry<signature::dft::batch_in_place>(name)(d, from, count, own)
+                     : dft_entry<signature::dft::batch>(name)(d, from, to, count, own);
   };
   return independent(d, x, y) ? in_shares(d, work, d->number_of_transforms, run)
                               : run(0, d->number_of_transforms, work);

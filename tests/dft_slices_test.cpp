@@ -5,14 +5,11 @@
 namespace qvx::test {
 namespace {
 
-using integer = const std::int64_t*;
-using status = std::int32_t;
-using line = dft_line_routine;
-
-template <class Signature>
-Signature* pass(const std::string& name) {
-  return entry<Signature>("qvx_dft_tq9_" + name);
-}
+namespace types = signature::dft;
+using core::dft_entry;
+using types::integer;
+using types::line;
+using types::status;
 
 template <class R>
 struct letters;
@@ -87,21 +84,19 @@ TYPED_TEST(slices, of_complex_transforms) {
                                                                  d->next_node, forward);
         complex<R>* const to = parts.data() + first * stride(last);
         if (same)
-          EXPECT_EQ(pass<status(void*, integer, line*, line*, dft_descriptor*, void*)>(
-                        c + "2_nd_par")(to, &count, one, two, d.get(), this->work()),
+          EXPECT_EQ(dft_entry<types::planes_in_place>(c + "2_nd_par")(to, &count, one, two, d.get(),
+                                                                      this->work()),
                     0);
         else
-          EXPECT_EQ(
-              (pass<status(const void*, void*, integer, line*, line*, dft_descriptor*, void*)>(
-                  c + "2_nd_out_par")(x.data() + first * last->input_stride, to, &count, one, two,
-                                      d.get(), this->work())),
-              0);
+          EXPECT_EQ((dft_entry<types::planes>(c + "2_nd_out_par")(
+                        x.data() + first * last->input_stride, to, &count, one, two, d.get(),
+                        this->work())),
+                    0);
       });
       for (dft_descriptor* node = d->next_node->next_node; node; node = node->next_node) {
         const dft_descriptor* const cut = node == last ? last->previous_node : last;
         shares(cut->length, [&](std::int64_t first, std::int64_t count) {
-          EXPECT_EQ((pass<status(void*, integer, integer, dft_descriptor*, line*, dft_descriptor*,
-                                 void*)>(c + (same ? "1_nd_par" : "1_nd_out_par"))(
+          EXPECT_EQ((dft_entry<types::further_lines>(c + (same ? "1_nd_par" : "1_nd_out_par"))(
                         parts.data() + first * stride(cut), &count, &node->node_index, d.get(),
                         complex_line<R>(node, forward), node, this->work())),
                     0);
@@ -122,15 +117,13 @@ TYPED_TEST(slices, of_planes) {
   d.compute(true, whole.data());
   const std::int64_t s1 = 1, s2 = 9;
   dft_descriptor* const next = d->next_node;
-  EXPECT_EQ((pass<status(void*, integer, integer, line*, line*, dft_descriptor*, void*)>(
-                "x" + c + "dft2d")(plane.data(), &s1, &s2, complex_line<R>(d.get(), true),
-                                   complex_line<R>(next, true), d.get(), this->work())),
+  EXPECT_EQ((dft_entry<types::plane_in_place>("x" + c + "dft2d")(
+                plane.data(), &s1, &s2, complex_line<R>(d.get(), true), complex_line<R>(next, true),
+                d.get(), this->work())),
             0);
   EXPECT_EQ(plane, whole);
 
-  const auto run =
-      pass<void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*)>(
-          c + "2_c_dft");
+  const auto run = dft_entry<types::lines_in_place>(c + "2_c_dft");
   status result = -1;
   shares(8, [&](std::int64_t first, std::int64_t count) {
     run(parts.data() + first * s2, &s1, &s2, &count, complex_line<R>(d.get(), true), d.get(),
@@ -165,18 +158,14 @@ TYPED_TEST(slices, of_half_spectra) {
 
     auto whole = x, parts = x;
     forward.compute(true, same ? whole.data() : const_cast<R*>(x.data()), whole.data());
-    const auto planes =
-        pass<status(const void*, void*, integer, line*, line*, dft_descriptor*, void*)>(
-            r + r + c + "2_nd_out_par");
+    const auto planes = dft_entry<types::planes>(r + r + c + "2_nd_out_par");
     shares(4, [&](std::int64_t first, std::int64_t count) {
       const R* const from = (same ? parts : x).data() + 80 * first;
       EXPECT_EQ(planes(from, parts.data() + 80 * first, &count, nullptr, nullptr, forward.get(),
                        this->work()),
                 0);
     });
-    const auto lines =
-        pass<status(void*, integer, integer, dft_descriptor*, line*, dft_descriptor*, void*)>(
-            r + r + c + "1_nd_out_par");
+    const auto lines = dft_entry<types::further_lines>(r + r + c + "1_nd_out_par");
     for (dft_descriptor* node = forward->next_node->next_node; node; node = node->next_node) {
       const bool last = !node->next_node;
       shares(last ? 2 : 4, [&](std::int64_t first, std::int64_t count) {
@@ -194,12 +183,8 @@ TYPED_TEST(slices, of_half_spectra) {
     ASSERT_EQ(backward.compute(false, same ? expected.data() : const_cast<R*>(spectrum.data()),
                                expected.data()),
               0);
-    const auto return_lines =
-        pass<status(const void*, void*, integer, integer, line*, dft_descriptor*, dft_descriptor*,
-                    void*)>(c + c + r + "1_nd_out_par");
-    const auto return_planes =
-        pass<status(const void*, void*, integer, dft_descriptor*, dft_descriptor*, void*)>(
-            c + c + r + "2_nd_out_par");
+    const auto return_lines = dft_entry<types::further_lines_from_half>(c + c + r + "1_nd_out_par");
+    const auto return_planes = dft_entry<types::planes_from_half>(c + c + r + "2_nd_out_par");
     dft_descriptor *const third = backward->next_node->next_node, *const fourth = third->next_node;
     shares(2, [&](std::int64_t first, std::int64_t count) {
       const R* const from = (same ? between : spectrum).data() + 40 * first;
@@ -243,8 +228,7 @@ TYPED_TEST(slices, with_permuted_rows) {
   dft_descriptor* const next = d->next_node;
   status result = -1;
   const std::int64_t columns = 3, one = 1;
-  pass<void(const void*, void*, integer, line*, dft_descriptor*, status*, void*)>(c + c + r +
-                                                                                  "2_r_out_dft")(
+  dft_entry<types::columns>(c + c + r + "2_r_out_dft")(
       &spectrum[1], &y[2], &columns, complex_line<R>(next, false), d.get(), &result, this->work());
   EXPECT_EQ(result, 0);
   for (const std::int64_t k : {0, 4}) {  // the real columns, with their own odd length
@@ -256,8 +240,7 @@ TYPED_TEST(slices, with_permuted_rows) {
     real_line<R>(next, false)(column.data(), column.data(), next, this->work());
     for (std::size_t i = 0; i < 5; i++) y[i * n + (k ? 1 : 0)] = column[i];
   }
-  pass<void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*)>(c + c + r +
-                                                                                       "2_c_dft")(
+  dft_entry<types::lines_in_place>(c + c + r + "2_c_dft")(
       y.data(), &one, &n, &m, real_line<R>(d.get(), false), d.get(), &result, this->work());
   EXPECT_EQ(result, 0);
   for (std::size_t i = 0; i < y.size(); i++)
@@ -281,26 +264,105 @@ TYPED_TEST(slices, of_packed_planes) {
   auto whole = x, parts = x;
   d.compute(true, whole.data());
 
-  using rows = void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*);
   status result = -1;
   const std::int64_t apart = n - 1;  // the real columns are the first and the last
-  pass<rows>(r + c + "2_c_dft")(parts.data(), &one, &row, &m, real_line<R>(d.get(), true), d.get(),
-                                &result, this->work());
-  pass<rows>(r + c + "2_c_dft")(parts.data(), &row, &apart, &two, real_line<R>(next, true), next,
-                                &result, this->work());
-  pass<rows>(r + c + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
-                                complex_line<R>(next, true), d.get(), &result, this->work());
+  dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
+      parts.data(), &one, &row, &m, real_line<R>(d.get(), true), d.get(), &result, this->work());
+  dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
+      parts.data(), &row, &apart, &two, real_line<R>(next, true), next, &result, this->work());
+  dft_entry<types::columns_in_place>(r + c + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
+                                                        complex_line<R>(next, true), d.get(),
+                                                        &result, this->work());
   EXPECT_EQ(parts, whole);
 
   d.compute(false, whole.data());
-  pass<rows>(c + r + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
-                                complex_line<R>(next, false), d.get(), &result, this->work());
-  pass<rows>(c + r + "2_c_dft")(parts.data(), &row, &apart, &two, real_line<R>(next, false), next,
-                                &result, this->work());
-  pass<rows>(c + r + "2_c_dft")(parts.data(), &one, &row, &m, real_line<R>(d.get(), false), d.get(),
-                                &result, this->work());
+  dft_entry<types::columns_in_place>(c + r + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
+                                                        complex_line<R>(next, false), d.get(),
+                                                        &result, this->work());
+  dft_entry<types::lines_in_place>(c + r + "2_c_dft")(
+      parts.data(), &row, &apart, &two, real_line<R>(next, false), next, &result, this->work());
+  dft_entry<types::lines_in_place>(c + r + "2_c_dft")(
+      parts.data(), &one, &row, &m, real_line<R>(d.get(), false), d.get(), &result, this->work());
   EXPECT_EQ(result, 0);
   EXPECT_EQ(parts, whole);
+}
+
+// Whoever has no work area passes null. Each routine runs on lengths that need one.
+TYPED_TEST(slices, work_areas_are_optional) {
+  using R = TypeParam;
+  const std::string c = this->c, r = this->r;
+  const memory_balance balance;
+  const auto x = random_values<R>(20000);
+  // Calls run(data, result, work) with a work area and without, and once without memory.
+  const auto check = [&](const std::string& what, auto run) {
+    SCOPED_TRACE(what);
+    auto input = x;
+    std::vector<R> with(x.size()), without = with;
+    EXPECT_EQ(run(input.data(), with.data(), this->work()), 0);
+    input = x;
+    EXPECT_EQ(run(input.data(), without.data(), nullptr), 0);
+    EXPECT_EQ(with, without);
+    core::refuse_requests(1, 1);
+    EXPECT_EQ(run(input.data(), without.data(), nullptr), 1);
+    core::refuse_requests(0, 0);
+  };
+  const auto check_batch = [&](const std::string& name, dft_descriptor* d) {
+    check(name, [&](R* from, R* to, void* work) {
+      return dft_entry<types::batch>(name)(d, from, to, d->number_of_transforms, work);
+    });
+  };
+
+  for (const integers& n : {integers{65}, {100}, {360}, {1009}, {4096}, {16, 100}, {100, 16}}) {
+    SCOPED_TRACE(n[0]);
+    const bool line = n.size() == 1;
+    transform d(precision_of<R>, dft::complex_domain, {.lengths = n});
+    this->commit(d);
+    check_batch("x" + c + "forward_out", d.get());
+    check_batch("x" + c + "backward_out", d.get());
+    if (!line) continue;
+    check("a node's routine", [&](R* from, R* to, void* work) {
+      return complex_line<R>(d.get(), true)(from, to, d.get(), work);
+    });
+    check("rows", [&](R* from, R* to, void* work) {
+      const std::int64_t one = 1, two = 2;
+      status result = -1;
+      dft_entry<types::lines>(c + "2_c_out_dft")(from, to, &one, &n[0], &one, &n[0], &two,
+                                                 complex_line<R>(d.get(), true), d.get(), &result,
+                                                 work);
+      return result;
+    });
+  }
+
+  for (const integers& n : {integers{33}, {130}, {1000}, {16, 100}, {130, 16}})
+    for (const auto spectrum : {dft::half_spectrum, dft::packed}) {
+      SCOPED_TRACE(n[0]);
+      const bool half = spectrum == dft::half_spectrum;
+      transform d(precision_of<R>, dft::real_domain, {.lengths = n, .spectrum = spectrum});
+      this->commit(d);
+      check_batch("x" + r + (half ? c : "") + "forward_out", d.get());
+      check_batch("x" + (half ? c + r : r) + "backward_out", d.get());
+      if (n.size() > 1) continue;
+      check("a node's routine", [&](R* from, R* to, void* work) {
+        return real_line<R>(d.get(), true)(from, to, d.get(), work);
+      });
+    }
+}
+
+// Real data have no parts to be split, whatever the setting for complex ones says.
+TYPED_TEST(slices, of_real_data_ignore_the_storage_of_complex_ones) {
+  using R = TypeParam;
+  const auto x = random_values<R>(96);
+  std::vector<R> usual(140), odd(140);
+  for (const auto storage : {dft::interleaved, dft::split}) {
+    transform d(precision_of<R>, dft::real_domain,
+                {.lengths = {8, 12}, .out = {0, 1, 5}, .complex_storage = storage});
+    this->commit(d);
+    auto& result = storage == dft::split ? odd : usual;
+    d.compute(true, const_cast<R*>(x.data()), result.data());
+    dft_descriptor* const next = d->next_node;
+    EXPECT_EQ(complex_line<R>(next, true)(result.data(), result.data(), next, this->work()), 0);
+  }
+  EXPECT_EQ(usual, odd);
 }
 
 // A routine of the caller's own: the first failure ends the pass, and its block is not stored.
@@ -317,9 +379,7 @@ TEST(slices_with_own_routines, report_the_first_failure) {
   transform d(dft::double_precision, dft::complex_domain,
               {.lengths = {3, 40}, .placement = dft::in_place});
   ASSERT_EQ(d.commit(), 0);
-  const auto run =
-      pass<void(void*, integer, integer, integer, line*, dft_descriptor*, status*, void*)>(
-          "z2_c_dft");
+  const auto run = dft_entry<types::lines_in_place>("z2_c_dft");
   const std::int64_t one = 1, three = 3, forty = 40;
   const auto x = random_values<cdouble>(120);
   for (const bool rows : {true, false})
@@ -340,8 +400,8 @@ TEST(slices_with_own_routines, report_the_first_failure) {
     }
   lines_until_failure = 41;
   auto y = x;
-  EXPECT_EQ(pass<status(void*, integer, integer, line*, line*, dft_descriptor*, void*)>("xzdft2d")(
-                y.data(), &one, &three, doubling, doubling, d.get(), nullptr),
+  EXPECT_EQ(dft_entry<types::plane_in_place>("xzdft2d")(y.data(), &one, &three, doubling, doubling,
+                                                        d.get(), nullptr),
             42);
 
   transform large(dft::double_precision, dft::complex_domain, {.lengths = {5000}});
@@ -362,8 +422,7 @@ TYPED_TEST(slices, copies_and_scalings) {
   const std::vector<C> blank(40, C(7));
   for (const std::int64_t count : {1, 3, 8}) {
     auto y = blank, expected = blank;
-    pass<void(std::int64_t, std::int64_t, const C*, std::int64_t, C*, std::int64_t, std::int64_t)>(
-        "scatter_" + c + "_" + c)(4, count, x.data(), 5, y.data(), 9, 1);
+    dft_entry<types::scatter<C>>("scatter_" + c + "_" + c)(4, count, x.data(), 5, y.data(), 9, 1);
     for (std::int64_t j = 0; j < count; j++)
       for (std::int64_t i = 0; i < 4; i++)
         expected[std::size_t(9 * i + j)] = x[std::size_t(5 * j + i)];
@@ -371,7 +430,7 @@ TYPED_TEST(slices, copies_and_scalings) {
   }
 
   const std::int64_t n = 5, zero = 0, two = 2, down = -3;
-  const auto copy = pass<void(integer, const C*, integer, C*, integer)>("dft_" + c + "copy");
+  const auto copy = dft_entry<types::copy<C>>("dft_" + c + "copy");
   auto y = blank, expected = blank;
   copy(&n, x.data(), &zero, y.data(), &two);
   copy(&n, x.data(), &two, y.data(), &zero);
@@ -381,8 +440,8 @@ TYPED_TEST(slices, copies_and_scalings) {
   EXPECT_EQ(y, expected);
 
   const R factor = 3;
-  pass<void(integer, const R*, C*, integer)>("dft_" + c + (c == "z" ? "dscal" : "sscal"))(
-      &n, &factor, &y[20], &down);
+  dft_entry<types::scale<R>>("dft_" + c + (c == "z" ? "dscal" : "sscal"))(&n, &factor, &y[20],
+                                                                          &down);
   for (std::size_t i = 0; i < 5; i++) expected[20 - 3 * i] *= factor;
   EXPECT_EQ(y, expected);
 }

@@ -1,6 +1,5 @@
 // Descriptors: creation, settings through the table, and what a commit makes of them.
 #include "dft_support.h"
-#include "qvx/dft_dim_record.h"
 #include "qvx/dfti.h"
 
 namespace qvx::test {
@@ -15,10 +14,8 @@ TEST(descriptors, constructors_check_the_handle_first) {
   const memory_balance balance;
   for (const std::string kind : {"dc", "dr", "sc", "sr"}) {
     SCOPED_TRACE(kind);
-    const auto one = entry<std::int32_t(dft_descriptor**, std::int64_t)>(
-        "qvx_dft_tq9_dfti_create_" + kind + "1d");
-    const auto many = entry<std::int32_t(dft_descriptor**, std::int32_t, const std::int64_t*)>(
-        "qvx_dft_tq9_dfti_create_" + kind + "md");
+    const auto one = core::dft_entry<signature::dft::create_1d>("dfti_create_" + kind + "1d");
+    const auto many = core::dft_entry<signature::dft::create_md>("dfti_create_" + kind + "md");
     dft_descriptor* d = nullptr;
     const std::int64_t lengths[] = {4, -1};
     EXPECT_EQ(one(nullptr, 0), 3);
@@ -167,9 +164,8 @@ TEST(descriptors, too_long_lines_are_refused) {
 
 TEST(descriptors, dimension_records) {
   const memory_balance balance;
-  const auto create = entry<std::int32_t(dft_dim_record**, std::int32_t, std::int32_t, std::int32_t,
-                                         const std::int64_t*)>("qvx_dft_tq9_create_descriptor_md");
-  const auto arrays = entry<std::int32_t(const dft_dim_record*)>("qvx_dft_tq9_determine_nioargs");
+  const auto create = core::dft_entry<signature::dft::create_records>("create_descriptor_md");
+  const auto arrays = core::dft_entry<signature::dft::determine_nioargs>("determine_nioargs");
   const std::int64_t lengths[] = {4, 6, 10, 2};
   dft_dim_record* r = nullptr;
   EXPECT_EQ(create(&r, double_precision, real_domain, 4, lengths), 6);

@@ -1,0 +1,100 @@
+// The types of the exported transform routines. Names begin with qvx_dft_tq9_; z stands for double
+// and c for single complex data, d and s for real ones. Strides and distances count elements, those
+// of packed spectra reals.
+#pragma once
+
+#include <cstdint>
+
+#include "qvx/complex.h"
+#include "qvx/dft_descriptor.h"
+#include "qvx/dft_dim_record.h"
+
+namespace qvx::signature::dft {
+
+using integer = const std::int64_t*;
+using line = dft_line_routine;
+using status = std::int32_t;
+
+// Descriptors. The dimensions come fastest first.
+
+// dfti_create_{dc,dr,sc,sr}1d
+using create_1d = status(dft_descriptor** handle, std::int64_t length);
+// dfti_create_{dc,dr,sc,sr}md
+using create_md = status(dft_descriptor** handle, std::int32_t rank, integer lengths);
+// dfti_create_node
+using create_node = status(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
+                           std::int32_t rank, integer lengths);
+// commit_descriptor_core_{d,s}_{c2c,r2c}_{1d,md}, free_allocated_buffers
+using change_descriptor = status(dft_descriptor*);
+// dfti_get_version_string
+using get_version_string = status(char* text, std::int32_t length);
+// create_descriptor_md
+using create_records = status(dft_dim_record** handle, std::int32_t precision, std::int32_t domain,
+                              std::int32_t rank, integer lengths);
+// determine_nioargs
+using determine_nioargs = status(const dft_dim_record* first);
+
+// Whole batches on one thread. The work area has max_work_bytes of the descriptor, as everywhere
+// below, or is null.
+
+// x{z,c,d,s}{forward,backward}
+using batch_in_place = status(dft_descriptor*, void* data, std::int64_t count, void* work);
+// x{z,c,d,s}{forward,backward}_out, x{dz,sc}forward, x{zd,cs}backward and these with _out
+using batch = status(dft_descriptor*, const void* input, void* output, std::int64_t count,
+                     void* work);
+
+// One plane.
+
+// x{z,c}dft2d
+using plane_in_place = status(void* data, integer stride_1, integer stride_2, line* first,
+                              line* second, dft_descriptor* root, void* work);
+// x{dz,zd,sc,cs}dft2d (packed), x{dzz,zzd,scc,ccs}dft2d (half spectra)
+using real_plane = status(const void* input, void* output, integer in_1, integer in_2,
+                          integer out_1, integer out_2, dft_descriptor* root, void* work);
+
+// The passes that threads share, each for `count` lines or planes.
+
+// {z,c}2_c_dft, {dz,zd,zzd,sc,cs,ccs}2_c_dft
+using lines_in_place = void(void* data, integer stride, integer distance, integer count, line*,
+                            dft_descriptor* node, status* result, void* work);
+// {z,c,dz,zd,sc,cs}2_r_dft
+using columns_in_place = void(void* data, integer column, integer row, integer count, line*,
+                              dft_descriptor* root, status* result, void* work);
+// {z,c}2_c_out_dft, {ddz,ssc}2_c_out_dft
+using lines = void(const void* input, void* output, integer in_stride, integer in_distance,
+                   integer out_stride, integer out_distance, integer count, line*,
+                   dft_descriptor* node, status* result, void* work);
+// {zd,zzd,cs,ccs}2_r_out_dft
+using columns = void(const void* input, void* output, integer count, line*, dft_descriptor* root,
+                     status* result, void* work);
+// {z,c}2_nd_par
+using planes_in_place = status(void* data, integer count, line* first, line* second,
+                               dft_descriptor* root, void* work);
+// {z,c,ddz,ssc}2_nd_out_par
+using planes = status(const void* input, void* output, integer count, line* first, line* second,
+                      dft_descriptor* root, void* work);
+// {zzd,ccs}2_nd_out_par
+using planes_from_half = status(const void* input, void* output, integer count,
+                                dft_descriptor* root, dft_descriptor* node, void* work);
+// {z,c}1_nd_par, {z,c,ddz,ssc}1_nd_out_par
+using further_lines = status(void* data, integer count, integer dimension, dft_descriptor* root,
+                             line*, dft_descriptor* node, void* work);
+// {zzd,ccs}1_nd_out_par
+using further_lines_from_half = status(const void* input, void* output, integer count,
+                                       integer dimension, line*, dft_descriptor* root,
+                                       dft_descriptor* node, void* work);
+
+// Copies and scalings of vectors.
+
+// scatter_{z_z,c_c}
+template <class T>
+using scatter = void(std::int64_t n, std::int64_t count, const T* rows, std::int64_t pitch, T* to,
+                     std::int64_t stride, std::int64_t distance);
+// dft_{z,c,d,s}copy
+template <class T>
+using copy = void(integer n, const T* x, integer incx, T* y, integer incy);
+// dft_{zdscal,csscal}
+template <class R>
+using scale = void(integer n, const R* factor, complex<R>* x, integer incx);
+
+}  // namespace qvx::signature::dft
