@@ -37,6 +37,14 @@ QVX_CORE_API std::int32_t qvx_serv_check_ptr_and_warn(const void* block, const c
 QVX_CORE_API void qvx_serv_xerbla(const char* routine, const std::int64_t* argument,
                                   std::int32_t length);
 
+// The message catalogue. A message's values fill its gaps in order: texts by address, floating
+// numbers as double. Its text lasts until the next call. The other two write on the screen, one a
+// formatted text, the other (with 1 as its first argument) a message.
+QVX_CORE_API const char* qvx_serv_get_msg(std::int32_t number, std::int32_t count, ...);
+QVX_CORE_API std::int32_t qvx_serv_printf_s(const char* format, ...);
+QVX_CORE_API std::int32_t qvx_serv_print(std::int32_t, std::int32_t number, std::int32_t count,
+                                         ...);
+
 // The core's version as text, cut to `size`.
 QVX_CORE_API std::int32_t qvx_serv_get_version_string_c(char* text, std::int32_t size);
 }
