@@ -1,0 +1,45 @@
+#include "common/export.h"
+#include "pde/trig/trig.h"
+
+namespace qvx::trig {
+namespace {
+
+using i64 = std::int64_t;
+
+template <class R>
+void init_entry(const i64* n, const i64* type, trig_transform* t, R* numbers, i64* status) {
+  init(*n, *type, *t, numbers);
+  *status = success;
+}
+
+template <class R>
+void commit_entry(R* f, dft_descriptor** handle, trig_transform* t, R* numbers, i64* status) {
+  *status = commit(f, handle, *t, numbers);
+}
+
+template <class R, bool Forward>
+void run_entry(R* f, dft_descriptor** handle, trig_transform* t, R* numbers, i64* status) {
+  *status = run(Forward, f, handle, *t, numbers);
+}
+
+void free_entry(dft_descriptor** handle, trig_transform* t, i64* status) {
+  *status = free(handle, *t);
+}
+
+}  // namespace
+
+// Every name has a twin with another underscore.
+#define EXPORT_BOTH(name, ...)                  \
+  QVX_EXPORT(qvx_pdett_tq9_##name, __VA_ARGS__) \
+  QVX_EXPORT(qvx_pdett_tq9__##name, __VA_ARGS__)
+
+#define EXPORTS(R, letter)                                            \
+  EXPORT_BOTH(letter##_init_trig_transform, &init_entry<R>)           \
+  EXPORT_BOTH(letter##_commit_trig_transform, &commit_entry<R>)       \
+  EXPORT_BOTH(letter##_forward_trig_transform, (&run_entry<R, true>)) \
+  EXPORT_BOTH(letter##_backward_trig_transform, (&run_entry<R, false>))
+EXPORTS(float, s)
+EXPORTS(double, d)
+EXPORT_BOTH(free_trig_transform, &free_entry)
+
+}  // namespace qvx::trig

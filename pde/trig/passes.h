@@ -1,0 +1,280 @@
+// What stands before and behind the real transform of n values, so that the two make a
+// trigonometric transform.
+//
+// With t = pi / n the tables of a transform hold, as far as its type needs them,
+//   sines:     sin(k t) for k = 1, 2, ...
+//   rotations: cos(k t), sin(k t) for k = 1, 2, ...
+//   halves:    sin((k + 1/2) t) for k = 0, 1, ...
+//   quarters:  sin((k + 1/2) t / 2) for k = 0, 1, ...
+#pragma once
+
+#include "pde/trig/loops.h"
+
+namespace qvx::trig {
+
+// A packed spectrum is Y(0), for even n then Y(n/2), and from here on the real and imaginary parts
+// of Y(1), Y(2), ...
+template <class R>
+R* spectrum_pairs(R* x, i64 n) {
+  return x + 2 - n % 2;
+}
+inline i64 spectrum_count(i64 n) {
+  return (n - 1) / 2;
+}
+
+// Factors of the elements at even and at odd places.
+template <class R>
+class alternating {
+ public:
+  alternating(R even, R odd) {
+    for (int i = 0; i < width<R>; i += 2) {
+      from_even_[i] = from_odd_[i + 1] = even;
+      from_even_[i + 1] = from_odd_[i] = odd;
+    }
+  }
+  // For the elements from a place on, in either direction.
+  template <class V>
+  QVX_INLINE V at(i64 place) const {
+    if constexpr (std::is_same_v<V, R>)
+      return place % 2 ? from_odd_[0] : from_even_[0];
+    else
+      return place % 2 ? from_odd_ : from_even_;
+  }
+
+ private:
+  pack<R> from_even_, from_odd_;
+};
+
+// Spectra whose one part becomes a result at once and whose other part has to be added up. The
+// results lie in turn; for odd n each sum comes before the value of its pair. Gives the whole sum.
+template <bool Up, class R, class Split>
+QVX_INLINE inline R spread(R* x, i64 n, R sum, Split&& split) {
+  R* const spectrum = spectrum_pairs(x, n);
+  const bool sum_first = n % 2;
+  const auto body = [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    const auto y = take_pairs<V>(spectrum + 2 * k);
+    const auto [value, term] = split(y.first, y.second, k);
+    const auto sums = add_up<Up, R>(term);
+    const V result = sum + (sum_first == Up ? sums.before : sums.after);
+    sum += sums.total;
+    if (sum_first)
+      put_pairs(spectrum + 2 * k, result, value);
+    else
+      put_pairs(spectrum + 2 * k, value, result);
+  };
+  if constexpr (Up)
+    upwards<R>(spectrum_count(n), body);
+  else
+    downwards<R>(spectrum_count(n), body);
+  return sum;
+}
+
+// DST-I of x(1) to x(n-1): x(k) = 2 sum x(j) sin(pi j k / n).
+template <class R>
+void before_dst1(R* x, i64 n, const R* sines, R scale) {
+  x[0] = 0;
+  upwards<R>((n - 1) / 2, [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    R *low = x + 1 + k, *high = x + n - 1 - k;
+    const V a = take<V>(low), b = take_back<V>(high);
+    const V even = take<V>(sines + k) * (a + b) * (2 * scale), odd = (a - b) * scale;
+    put(low, even + odd), put_back(high, even - odd);
+  });
+  if (n % 2 == 0) x[n / 2] *= 4 * scale;
+}
+template <class R>
+void behind_dst1(R* x, i64 n) {
+  const R first = x[0] / 2;
+  x[0] = 0;
+  if (n % 2 == 0) x[1] = first;
+  spread<true>(x, n, first, [](auto re, auto im, i64) QVX_INLINE { return pairs{-im, re}; });
+}
+
+// DCT-I of x(0) to x(n): x(k) = x(0) + (-1)^k x(n) + 2 sum x(j) cos(pi j k / n). Gives x(1), which
+// is a sum of its own.
+template <class R>
+R before_dct1(R* x, i64 n, const R* rotations, R scale) {
+  pack<R> sums = {(x[0] - x[n]) * scale};
+  x[0] = (x[0] + x[n]) * scale;
+  upwards<R>((n - 1) / 2, [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    R *low = x + 1 + k, *high = x + n - 1 - k;
+    const V a = take<V>(low), b = take_back<V>(high);
+    const V even = (a + b) * scale, odd = (a - b) * (2 * scale);
+    const auto [cosine, sine] = take_pairs<V>(rotations + 2 * k);
+    if constexpr (std::is_same_v<V, R>)
+      sums[0] += cosine * odd;
+    else
+      sums += cosine * odd;
+    put(low, even - sine * odd), put_back(high, even + sine * odd);
+  });
+  if (n % 2 == 0) x[n / 2] *= 2 * scale;
+  return add_places(sums);
+}
+template <class R>
+void behind_dct1(R* x, i64 n, R first) {
+  const R middle = x[1];
+  if (n % 2 == 0) x[1] = first;
+  const R last = spread<true>(x, n, first, [](auto re, auto im, i64) QVX_INLINE {
+    return pairs{re, -im};
+  });
+  x[n] = n % 2 ? last : middle;
+}
+
+// DCT-II of x(0) to x(n-1): x(j) = 2 sum x(k) cos(pi j (2k+1) / 2n).
+template <class R>
+void before_dct2(R* x, i64 n, const R* halves, const alternating<R>& scale) {
+  upwards<R>(n / 2, [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    R *low = x + k, *high = x + n - 1 - k;
+    const V a = take<V>(low) * scale.template at<V>(k);
+    const V b = take_back<V>(high) * scale.template at<V>(n - 1 - k);
+    const V even = a + b, odd = take<V>(halves + k) * (a - b) * 2;
+    put(low, even + odd), put_back(high, even - odd);
+  });
+  if (n % 2) x[n / 2] *= 2 * scale.template at<R>(n / 2);
+}
+template <class R>
+void behind_dct2(R* x, i64 n, const R* rotations) {
+  const R middle = n % 2 ? 0 : x[1] / 2;
+  const R sum = spread<false>(x, n, middle, [&](auto re, auto im, i64 k) QVX_INLINE {
+    const auto [cosine, sine] = take_pairs<decltype(re)>(rotations + 2 * k);
+    return pairs{cosine * re + sine * im, sine * re - cosine * im};
+  });
+  if (n % 2 == 0) x[1] = sum;
+}
+
+// DCT-III, the same backwards: x(k) = x(0) + 2 sum x(j) cos(pi j (2k+1) / 2n). The spectrum is
+// turned by half a place, so that the results lie opposite each other.
+template <class R>
+void before_dct3(R* x, i64 n, const R* rotations) {
+  R* const spectrum = spectrum_pairs(x, n);
+  const auto rotate = [&](auto re, auto im, i64 k) QVX_INLINE {
+    const auto [cosine, sine] = take_pairs<decltype(re)>(rotations + 2 * k);
+    put_pairs(spectrum + 2 * k, cosine * re - sine * im, cosine * im + sine * re);
+  };
+  const i64 count = spectrum_count(n);
+  if (n % 2) {
+    upwards<R>(count - 1, [&](auto v, i64 k) QVX_INLINE {
+      const auto own = take_pairs<decltype(v)>(spectrum + 2 * k);
+      const auto next = take_pairs<decltype(v)>(spectrum + 2 * k + 2);
+      rotate(own.second, own.first - next.first, k);
+    });
+    rotate(x[n - 1], x[n - 2], count - 1);
+  } else {
+    const R middle = -2 * x[n - 1];
+    downwards<R>(count, [&](auto v, i64 k) QVX_INLINE {
+      const auto own = take_pairs<decltype(v)>(spectrum + 2 * k);
+      const auto previous = take_pairs<decltype(v)>(spectrum + 2 * k - 2);
+      rotate(own.first, previous.second - own.second, k);
+    });
+    x[1] = middle;
+  }
+}
+template <class R>
+void behind_dct3(R* x, i64 n, const R* halves, const alternating<R>& scale) {
+  upwards<R>(n / 2, [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    R *low = x + k, *high = x + n - 1 - k;
+    const V a = take<V>(low), b = take_back<V>(high);
+    const V even = (a + b) / 2, odd = (b - a) / (4 * take<V>(halves + k));
+    put(low, (even + odd) * scale.template at<V>(k));
+    put_back(high, (even - odd) * scale.template at<V>(n - 1 - k));
+  });
+  if (n % 2) x[n / 2] *= scale.template at<R>(n / 2);
+}
+
+// DCT-IV of x(0) to x(n-1): x(k) = 2 sum x(j) cos(pi (2j+1) (2k+1) / 4n), and DST-IV with the sine,
+// which is that of the reversed line with every other sign changed.
+//
+// For even n the complex numbers (x(2m) + i x(n-1-2m)) exp(-pi i (4m+1) / 4n) go through the real
+// transform as they lie.
+template <class R>
+void before_dct4(R* x, i64 n, const R* quarters, bool reversed) {
+  upwards<R>(n / 4, [&](auto v, i64 m) QVX_INLINE {
+    using V = decltype(v);
+    R *low = x + 2 * m, *high = x + n - 2 - 2 * m;
+    auto a = take_pairs<V>(low), b = take_pairs_back<V>(high);
+    if (reversed) std::swap(a.first, b.second), std::swap(a.second, b.first);
+    const auto p = take_pairs<V>(quarters + 2 * m);
+    const auto q = take_pairs_back<V>(quarters + n - 2 - 2 * m);
+    put_pairs(low, a.first * q.second + b.second * p.first,
+              b.second * q.second - a.first * p.first);
+    put_pairs_back(high, b.first * p.second + a.second * q.first,
+                   a.second * p.second - b.first * q.first);
+  });
+  if (n % 4) {
+    R* const middle = x + n / 2 - 1;
+    const auto [sine, cosine] = take_pairs<R>(quarters + n / 2 - 1);
+    if (reversed) std::swap(middle[0], middle[1]);
+    put_pairs(middle, middle[0] * cosine + middle[1] * sine, middle[1] * cosine - middle[0] * sine);
+  }
+}
+// With A = Y(k) and B = conj(Y(n/2-k)), p = exp(-pi i k/n) (A+B) and q = exp(pi i k/n) (A-B) hold
+// four results. Two of them lie a place below their spectrum's, so at the upper end one waits for
+// the next step.
+template <class R>
+void behind_dct4(R* x, i64 n, const R* rotations, const alternating<R>& scale) {
+  const R even = scale.template at<R>(0), odd = scale.template at<R>(1);
+  const R first = x[0], middle = x[1];
+  R waiting = (middle - first) * odd;
+  x[0] = (middle + first) * even;
+  const i64 count = (n / 2 - 1) / 2;
+  upwards<R>(count, [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    R *low = x + 2 + 2 * k, *high = x + n - 2 - 2 * k;
+    const auto a = take_pairs<V>(low), b = take_pairs_back<V>(high);
+    const auto [cosine, sine] = take_pairs<V>(rotations + 2 * k);
+    const pairs<V> sum = {a.first + b.first, a.second - b.second};
+    const pairs<V> difference = {a.first - b.first, a.second + b.second};
+    const pairs<V> p = {cosine * sum.first + sine * sum.second,
+                        cosine * sum.second - sine * sum.first};
+    const pairs<V> q = {cosine * difference.first - sine * difference.second,
+                        cosine * difference.second + sine * difference.first};
+    put_pairs(low - 1, (p.first + q.second) * odd, (p.first - q.second) * even);
+    put_pairs_back(high, (q.first - p.second) * even,
+                   delayed((q.first + p.second) * -odd, waiting));
+  });
+  R* const last = x + n - 2 - 2 * count;
+  if (n % 4 == 0) {
+    const R root = R(M_SQRT2), re = last[0], im = last[1];
+    last[-1] = root * (re + im) * odd;
+    last[0] = root * (re - im) * even;
+  }
+  last[1] = waiting;
+}
+
+// For odd n the line goes on beyond its ends as the cosines do, with x(2n-1-j) = -x(j) and
+// x(j+2n) = -x(j). Every second element of it, from the middle on and with changing signs, is a
+// line whose real transform has the results.
+template <class R>
+void before_odd_dct4(const R* x, i64 n, R* line, bool reversed) {
+  const auto at = [&](i64 j) { return x[reversed ? n - 1 - j : j]; };
+  for (i64 m = 0; m < n; m++) {
+    const i64 j = (n - 1) / 2 + 2 * m;
+    const R value = j < n ? at(j) : j < 2 * n ? -at(2 * n - 1 - j) : -at(j - 2 * n);
+    line[m] = m % 2 ? -value : value;
+  }
+}
+template <class R>
+void behind_odd_dct4(const R* line, i64 n, R* x, const alternating<R>& scale) {
+  for (i64 k = 0; k < n; k++) {
+    const i64 q = k - (n - 1) / 2;  // where it is negative, the conjugate of Y(-q)
+    const R re = q ? line[2 * std::abs(q) - 1] : line[0];
+    const R im = q > 0 ? line[2 * q] : q < 0 ? -line[-2 * q] : 0;
+    const R value = ((k + 1) & 2 ? -re : re) + (k & 2 ? -im : im);
+    x[k] = R(M_SQRT2) * value * scale.template at<R>(k);
+  }
+}
+
+template <class R>
+void reverse(R* x, i64 n) {
+  upwards<R>(n / 2, [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    const V a = take<V>(x + k), b = take_back<V>(x + n - 1 - k);
+    put(x + k, b), put_back(x + n - 1 - k, a);
+  });
+}
+
+}  // namespace qvx::trig

@@ -1,0 +1,40 @@
+// The tables of a transform, at their places in its array of numbers.
+#pragma once
+
+#include "fft_engine/kernels/roots.h"
+#include "qvx/trig.h"
+
+namespace qvx::trig {
+
+template <class R>
+struct tables {
+  R *sines, *rotations, *halves, *quarters;
+
+  tables(R* numbers, const trig_transform& t)
+      : sines(numbers + 2),
+        rotations(numbers + 2),
+        halves(numbers + 2 + (t.type < dct4 ? t.size : 2 * t.size)),
+        quarters(numbers + 2 + t.size) {}
+};
+
+template <class R>
+void fill_tables(R* numbers, const trig_transform& transform) {
+  const tables t(numbers, transform);
+  const std::int64_t n = transform.size, type = transform.type;
+  // of an angle k / turn of a turn
+  const auto sine = [](std::int64_t k, std::int64_t turn) { return R(-root(k, turn).im); };
+  if (type == dst1) {
+    for (std::int64_t k = 1; k <= n / 2; k++) t.sines[k - 1] = sine(k, 2 * n);
+    return;
+  }
+  for (std::int64_t k = 1; k <= n / 2; k++) {
+    const cdouble z = root(k, 2 * n);
+    t.rotations[2 * k - 2] = R(z.re), t.rotations[2 * k - 1] = R(-z.im);
+  }
+  if (type == dct1) return;
+  for (std::int64_t k = 0; k < n / 2; k++) t.halves[k] = sine(2 * k + 1, 4 * n);
+  if (type < dct4) return;
+  for (std::int64_t k = 0; k < n; k++) t.quarters[k] = sine(2 * k + 1, 8 * n);
+}
+
+}  // namespace qvx::trig
