@@ -77,6 +77,7 @@ std::int32_t qvx_dft_dfti_commit_descriptor_external(dft_descriptor** handle) {
 }
 
 std::int32_t qvx_dft_dfti_free_descriptor_external(dft_descriptor** handle) {
+  if (!*handle) return dft::invalid_argument;
   (*handle)->free(*handle);
   *handle = nullptr;
   return dft::success;
