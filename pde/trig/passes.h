@@ -8,6 +8,8 @@
 //   quarters:  sin((k + 1/2) t / 2) for k = 0, 1, ...
 #pragma once
 
+#include <numbers>
+
 #include "pde/trig/loops.h"
 
 namespace qvx::trig {
@@ -238,33 +240,44 @@ void behind_dct4(R* x, i64 n, const R* rotations, const alternating<R>& scale) {
   });
   R* const last = x + n - 2 - 2 * count;
   if (n % 4 == 0) {
-    const R root = R(M_SQRT2), re = last[0], im = last[1];
+    const R root = std::numbers::sqrt2_v<R>, re = last[0], im = last[1];
     last[-1] = root * (re + im) * odd;
     last[0] = root * (re - im) * even;
   }
   last[1] = waiting;
 }
 
-// For odd n the line goes on beyond its ends as the cosines do, with x(2n-1-j) = -x(j) and
-// x(j+2n) = -x(j). Every second element of it, from the middle on and with changing signs, is a
-// line whose real transform has the results.
+// For odd n the line goes on beyond its ends as the cosines do: it is mirrored at the lower end,
+// and with the other sign at the upper one. Every second element of it, from the middle on and with
+// changing signs, is a line whose real transform has the results.
 template <class R>
 void before_odd_dct4(const R* x, i64 n, R* line, bool reversed) {
-  const auto at = [&](i64 j) { return x[reversed ? n - 1 - j : j]; };
-  for (i64 m = 0; m < n; m++) {
-    const i64 j = (n - 1) / 2 + 2 * m;
-    const R value = j < n ? at(j) : j < 2 * n ? -at(2 * n - 1 - j) : -at(j - 2 * n);
-    line[m] = m % 2 ? -value : value;
+  R sign = 1;
+  for (i64 m = 0, j = (n - 1) / 2, step = 2; m < n; m++) {
+    line[m] = sign * x[reversed ? n - 1 - j : j];
+    sign = -sign;
+    j += step;
+    if (j >= n) j = 2 * n - 1 - j, step = -2, sign = -sign;
+    if (j < 0) j = -1 - j, step = 2;
   }
 }
 template <class R>
 void behind_odd_dct4(const R* line, i64 n, R* x, const alternating<R>& scale) {
-  for (i64 k = 0; k < n; k++) {
-    const i64 q = k - (n - 1) / 2;  // where it is negative, the conjugate of Y(-q)
-    const R re = q ? line[2 * std::abs(q) - 1] : line[0];
-    const R im = q > 0 ? line[2 * q] : q < 0 ? -line[-2 * q] : 0;
-    const R value = ((k + 1) & 2 ? -re : re) + (k & 2 ? -im : im);
-    x[k] = R(M_SQRT2) * value * scale.template at<R>(k);
+  // Y(h) makes the results at the distance h from the middle, with signs that come round after
+  // four.
+  R of_re[4], of_im[4];
+  for (i64 k = 0; k < 4; k++) {
+    const R factor = std::numbers::sqrt2_v<R> * scale.template at<R>(k);
+    of_re[k] = k == 1 || k == 2 ? -factor : factor;
+    of_im[k] = k >= 2 ? -factor : factor;
+  }
+  const i64 middle = (n - 1) / 2;
+  x[middle] = of_re[middle % 4] * line[0];
+  for (i64 h = 1; h <= middle; h++) {
+    const R re = line[2 * h - 1], im = line[2 * h];
+    const i64 low = middle - h, high = middle + h;
+    x[low] = of_re[low % 4] * re - of_im[low % 4] * im;
+    x[high] = of_re[high % 4] * re + of_im[high % 4] * im;
   }
 }
 
