@@ -166,6 +166,7 @@ TYPED_TEST(PoissonStages, solves_report_failed_steps) {
 
   const refusals<grid> rectangle = {folder, [] { return grid({8, 6}, "dddd", 1); }, &grid::solve};
   rectangle([](grid& p) { p.arrays->status = -100; }, -10000, "121");
+  rectangle([](grid& p) { p.arrays->spectra[0].first = 0; }, -10000, "121");
   rectangle([](grid& p) { p.arrays->sizes[1] = 0; }, -100, "18 0");
   rectangle([](grid& p) { p.arrays->sides[0] = 2; }, -100, "127 0");
   rectangle([](grid& p) { p.arrays->sides[0] = 200; }, -100, "127 0");

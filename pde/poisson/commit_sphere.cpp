@@ -22,10 +22,10 @@ i64 commit_transforms(const sphere_stage<R>& s) {
   poisson_problem& p = s.p;
   const i64 np = p.sizes[0];
   R* const line = s.table(p.spectra[0]);
-  const i64 n = s.is_periodic() ? np / 2 : np;
+  const i64 n = s.periodic ? np / 2 : np;
   if (!s.commit_transform(0, p.transforms[0], n, trig::dst1, line, s.handles[0]))
     return s.refuse(first_transform_not_committed, transform_failed);
-  if (s.is_periodic() &&
+  if (s.periodic &&
       !s.commit_transform(2, p.second_transforms[0], n, trig::dct1, line, s.handles[1]))
     return s.refuse(second_transform_not_committed, transform_failed);
   return success;
@@ -39,7 +39,7 @@ i64 prepare(const sphere_stage<R>& s) {
   if (p.warning_messages != 0 && p.warning_messages != 1)
     return s.refuse(wrong_warning_switch, invalid);
 
-  place_tables(p, s.is_periodic());
+  place_tables(p, s.periodic);
   p.q_is_scaled = 0;
   const bool negative = s.numbers[q] < 0;
   if (negative) report(negative_q_of_sphere, p, s.numbers);
@@ -52,7 +52,7 @@ i64 prepare(const sphere_stage<R>& s) {
     lengths[d] /= R(p.sizes[d]);
   }
   if (lengths[0] == 0) return s.refuse(spectrum_of_sphere_failed, vanished);
-  fill_spectrum(s.table(p.spectra[0]), np, s.is_periodic() ? pair::periodic : pair::dirichlet,
+  fill_spectrum(s.table(p.spectra[0]), np, s.periodic ? pair::periodic : pair::dirichlet,
                 double(lengths[1]) / lengths[0], 0);
   return negative ? warned : success;
 }
@@ -65,7 +65,7 @@ i64 commit(const sphere_stage<R>& s) {
   if (steps.none()) return success;
   for (int d = 0; d < 2; d++)
     if (p.sizes[d] < 1) return s.refuse(size_of_sphere + d, invalid);
-  if (s.is_periodic() && p.sizes[0] % 2) return s.refuse(odd_size, invalid);
+  if (s.periodic && p.sizes[0] % 2) return s.refuse(odd_size, invalid);
 
   const i64 result = steps.tables ? prepare(s) : success;
   if (result < 0 || !steps.scaling) return result;

@@ -20,13 +20,13 @@ void run_helmholtz_3d(R* f, const R* ax, const R* bx, const R* ay, const R* by, 
 
 template <class R, auto Run>
 void run_sph_np(R* f, dft_descriptor** handle, poisson_problem* p, R* numbers, i64* status) {
-  *status = Run(sphere_stage<R>{{*p, numbers, f}, {handle}});
+  *status = Run(sphere_stage<R>{{*p, numbers, f}, false, {handle}});
 }
 
 template <class R, auto Run>
 void run_sph_p(R* f, dft_descriptor** first, dft_descriptor** second, poisson_problem* p,
                R* numbers, i64* status) {
-  *status = Run(sphere_stage<R>{{*p, numbers, f}, {first, second}});
+  *status = Run(sphere_stage<R>{{*p, numbers, f}, true, {first, second}});
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ struct step_routines {
   void (*s[7])(poisson_solve_task*);
   void (*d[7])(poisson_solve_task*);
 };
-constexpr i64 neumann_pair = 3, periodic_pair = 6;
+constexpr i64 no_pair = -1, dirichlet_pair = 0, neumann_pair = 3, periodic_pair = 6;
 
 #define BY_PAIR(step)                                                                           \
   {                                                                                             \
@@ -75,15 +75,15 @@ class solving {
   const stage<R>& s_;
 };
 
-bool may_solve(const poisson_problem& p) {
-  return p.status == success || p.status == warned;
+bool is_committed(const poisson_problem& p) {
+  return (p.status == success || p.status == warned) && p.spectra[0].first;
 }
 
 template <class R>
 i64 solve(const grid_stage<R>& s) {
   const poisson_problem& p = s.p;
   const int last = s.g.last();
-  if (!may_solve(p)) return s.refuse(wrong_stage_of_grid, wrong_stage);
+  if (!is_committed(p)) return s.refuse(wrong_stage_of_grid, wrong_stage);
   for (int d = 0; d <= last; d++)
     if (p.sizes[d] < 1) return s.refuse(messages_of[d].size, invalid);
 
@@ -126,32 +126,29 @@ i64 solve(const grid_stage<R>& s) {
 template <class R>
 i64 solve(const sphere_stage<R>& s) {
   const poisson_problem& p = s.p;
-  if (!may_solve(p)) return s.refuse(wrong_stage_of_sphere, wrong_stage);
+  if (!is_committed(p)) return s.refuse(wrong_stage_of_sphere, wrong_stage);
   for (int d = 0; d < 2; d++)
     if (p.sizes[d] < 1) return s.refuse(size_of_sphere + d, invalid);
 
-  const bool periodic = s.is_periodic();
   const sphere_tables stored = {p.spectra[0], p.spectra[1], p.transforms[0],
-                                periodic ? p.second_transforms[0] : poisson_table{}};
-  const bool moved = stored != sphere_tables_of(p, periodic);
+                                s.periodic ? p.second_transforms[0] : poisson_table{}};
+  const bool moved = stored != sphere_tables_of(p, s.periodic);
   if (moved) report(tables_moved, p, s.numbers);
 
   solving<R> work(s);
   work.task.spectrum = s.table(p.spectra[0]);
   work.task.sines = s.table(p.spectra[1]);
   work.task.q = s.numbers[q], work.task.q_s = float(s.numbers[q]);
-  work.task.descriptor = *s.handles[periodic];
+  work.task.descriptor = *s.handles[s.periodic];
   // Only the whole sphere has no boundary.
-  work.task.singular = periodic && !p.has_edges && std::fabs(s.numbers[q]) < s.numbers[tolerance];
+  work.task.singular = s.periodic && !p.has_edges && std::fabs(s.numbers[q]) < s.numbers[tolerance];
 
-  const i64 pair = periodic ? periodic_pair : 0;
-  work.run(ft_2d, pair, transform_step_failed);
-  work.run(lu_sph_2d,
-           !periodic || p.has_edges == 1 ? 0
-           : p.has_edges                 ? -1
-                                         : periodic_pair,
-           tridiagonal_step_failed);
-  work.run(inv_ft_2d, pair, transform_step_failed);
+  const i64 phi = s.periodic ? periodic_pair : dirichlet_pair;
+  i64 theta = dirichlet_pair;
+  if (s.periodic && p.has_edges != 1) theta = p.has_edges ? no_pair : periodic_pair;
+  work.run(ft_2d, phi, transform_step_failed);
+  work.run(lu_sph_2d, theta, tridiagonal_step_failed);
+  work.run(inv_ft_2d, phi, transform_step_failed);
   const i64 status = work.finish((p.sizes[0] + 1) * (p.sizes[1] + 1));
   return status == success && moved ? warned : status;
 }

@@ -41,12 +41,11 @@ struct grid_stage : stage<R> {
   dft_descriptor** handles[2];
 };
 
-// A stage of a sphere. One that is not periodic has one transform.
+// A stage of a sphere. Only one that is periodic has a second transform.
 template <class R>
 struct sphere_stage : stage<R> {
+  bool periodic;
   dft_descriptor** handles[2];
-
-  bool is_periodic() const { return handles[1]; }
 };
 
 // Each gives the stage's status and leaves one in the problem.
