@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 #include <stdexcept>
 #include <vector>
 
@@ -26,10 +27,13 @@ class ring_transform {
  public:
   explicit ring_transform(i64 n) : n_(n) {
     const i64 format = dft::packed_format, perm = dft::perm;
-    if (create_transform(&descriptor_, dft::double_precision, dft::real_domain, 1, &n_) ||
-        qvx_dft_dfti_set_value_intval(&descriptor_, &format, &perm) ||
-        qvx_dft_dfti_commit_descriptor_external(&descriptor_))
-      fail("no transform");
+    if (create_transform(&descriptor_, dft::double_precision, dft::real_domain, 1, &n_))
+      fail("no descriptor");
+    if (qvx_dft_dfti_set_value_intval(&descriptor_, &format, &perm) ||
+        qvx_dft_dfti_commit_descriptor_external(&descriptor_)) {
+      qvx_dft_dfti_free_descriptor_external(&descriptor_);
+      fail("not committed");
+    }
   }
   ring_transform(const ring_transform&) = delete;
   ~ring_transform() { qvx_dft_dfti_free_descriptor_external(&descriptor_); }
@@ -220,93 +224,57 @@ void each_line(const poisson_solve_task& t, int rank, int direction, Body body) 
     }
 }
 
+// A step of a solve by its name: what it does along a direction of a rectangle (or sphere) or box.
+enum class work { transform, transform_back, solve, solve_sphere };
+struct step {
+  int rank, direction;
+  work what;
+};
+constexpr step ft_2d = {2, 0, work::transform}, inv_ft_2d = {2, 0, work::transform_back};
+constexpr step ft_3d_x = {3, 0, work::transform}, inv_ft_3d_x = {3, 0, work::transform_back};
+constexpr step ft_3d_y = {3, 1, work::transform}, inv_ft_3d_y = {3, 1, work::transform_back};
+constexpr step lu_2d = {2, 1, work::solve}, lu_3d = {3, 2, work::solve};
+constexpr step lu_sph_2d = {2, 1, work::solve_sphere};
+
 template <class R>
-void transform_lines(const poisson_solve_task& t, int rank, int direction, const char* sides,
-                     bool forward) {
+void transform_lines(const poisson_solve_task& t, const step& s, const char* sides) {
   const auto run = [&](auto&& transform) {
-    each_line<R>(t, rank, direction, [&](line& v, i64, i64) {
-      forward ? transform.forward(v) : transform.backward(v);
+    each_line<R>(t, s.rank, s.direction, [&](line& v, i64, i64) {
+      s.what == work::transform ? transform.forward(v) : transform.backward(v);
     });
   };
   if (sides[0] == 'p')
-    run(ring_transform(t.sizes[direction]));
+    run(ring_transform(t.sizes[s.direction]));
   else
-    run(side_transform<R>(t, direction, rank == 2 ? t.descriptor : t.descriptors[direction],
+    run(side_transform<R>(t, s.direction, s.rank == 2 ? t.descriptor : t.descriptors[s.direction],
                           sides));
 }
 
-bool is_zero(const line& v) {
-  return std::all_of(v.begin(), v.end(), [](double value) { return value == 0; });
-}
-
 template <class R>
-void solve_lines(const poisson_solve_task& t, int rank, const char* sides) {
-  const auto run = [&](auto&& solve_line) {
-    each_line<R>(t, rank, rank - 1, [&](line& v, i64 i, i64 j) {
-      if (is_zero(v)) return;
-      const double diagonal =
-          rank == 2 ? static_cast<R*>(t.spectrum)[i]
-                    : double(static_cast<R*>(t.spectra[0])[i]) + static_cast<R*>(t.spectra[1])[j];
-      solve_line(v, diagonal, t.singular && i == 0 && j == 0);
-    });
-  };
-  if (sides[0] == 'p') {
-    ring_transform ring(t.sizes[rank - 1]);
-    run([&](line& v, double diagonal, bool singular) { solve_ring(v, diagonal, ring, singular); });
-  } else {
-    run([&](line& v, double diagonal, bool singular) {
-      solve_column(v, diagonal, sides, singular);
-    });
-  }
-}
-
-// The steps by name.
-template <class R>
-void ft_2d(const poisson_solve_task& t, const char* sides) {
-  transform_lines<R>(t, 2, 0, sides, true);
-}
-template <class R>
-void inv_ft_2d(const poisson_solve_task& t, const char* sides) {
-  transform_lines<R>(t, 2, 0, sides, false);
-}
-template <class R>
-void lu_2d(const poisson_solve_task& t, const char* sides) {
-  solve_lines<R>(t, 2, sides);
-}
-template <class R>
-void ft_3d_x(const poisson_solve_task& t, const char* sides) {
-  transform_lines<R>(t, 3, 0, sides, true);
-}
-template <class R>
-void ft_3d_y(const poisson_solve_task& t, const char* sides) {
-  transform_lines<R>(t, 3, 1, sides, true);
-}
-template <class R>
-void inv_ft_3d_y(const poisson_solve_task& t, const char* sides) {
-  transform_lines<R>(t, 3, 1, sides, false);
-}
-template <class R>
-void inv_ft_3d_x(const poisson_solve_task& t, const char* sides) {
-  transform_lines<R>(t, 3, 0, sides, false);
-}
-template <class R>
-void lu_3d(const poisson_solve_task& t, const char* sides) {
-  solve_lines<R>(t, 3, sides);
-}
-template <class R>
-void lu_sph_2d(const poisson_solve_task& t, const char* sides) {
-  each_line<R>(t, 2, 1, [&](line& v, i64 k, i64) {
-    const bool with_poles = sides[0] == 'p' && k == 0;
-    if (!is_zero(v)) solve_meridian<R>(t, v, static_cast<R*>(t.spectrum)[k], with_poles);
+void solve_lines(const poisson_solve_task& t, const step& s, const char* sides) {
+  std::optional<ring_transform> ring;
+  if (sides[0] == 'p' && s.what == work::solve) ring.emplace(t.sizes[s.direction]);
+  each_line<R>(t, s.rank, s.direction, [&](line& v, i64 i, i64 j) {
+    if (std::all_of(v.begin(), v.end(), [](double value) { return value == 0; })) return;
+    const R* const x = s.rank == 2 ? t.spectrum : t.spectra[0];
+    const double eigenvalue = x[i] + (s.rank == 2 ? 0.0 : static_cast<R*>(t.spectra[1])[j]);
+    const bool constant = i == 0 && j == 0;
+    if (s.what == work::solve_sphere)
+      solve_meridian<R>(t, v, eigenvalue, sides[0] == 'p' && constant);
+    else if (ring)
+      solve_ring(v, eigenvalue, *ring, t.singular && constant);
+    else
+      solve_column(v, eigenvalue, sides, t.singular && constant);
   });
 }
 
 // A failure lasts through the steps that follow.
-void run(void (*step)(const poisson_solve_task&, const char*), poisson_solve_task* t,
-         const char* sides) {
+template <class R>
+void run(const step& s, poisson_solve_task* t, const char* sides) {
   if (t->status < 0) return;
   try {
-    step(*t, sides);
+    const bool solves = s.what == work::solve || s.what == work::solve_sphere;
+    solves ? solve_lines<R>(*t, s, sides) : transform_lines<R>(*t, s, sides);
   } catch (const std::exception&) {
     t->status = -1;
   }
@@ -319,10 +287,10 @@ using namespace qvx;
 
 #define ROUTINE(name, sides)                                 \
   void qvx_pdepl_s_##name##_##sides(poisson_solve_task* t) { \
-    core::run(core::name<float>, t, #sides);                 \
+    core::run<float>(core::name, t, #sides);                 \
   }                                                          \
   void qvx_pdepl_d_##name##_##sides(poisson_solve_task* t) { \
-    core::run(core::name<double>, t, #sides);                \
+    core::run<double>(core::name, t, #sides);                \
   }
 #define STEP(name) \
   ROUTINE(name, dd) ROUTINE(name, dn) ROUTINE(name, nd) ROUTINE(name, nn) ROUTINE(name, pp)

@@ -7,13 +7,6 @@ namespace qvx::poisson {
 
 using i64 = std::int64_t;
 
-// What differs between directions: the messages about them.
-struct direction_messages {
-  i64 size, length, sides[2], pair;
-};
-constexpr direction_messages messages_of[] = {
-    {0, 3, {6, 7}, 10067}, {1, 4, {8, 9}, 10089}, {11, 18, {20, 21}, 10020}};
-
 struct grid {
   int rank;      // a rectangle is a box with one layer
   i64 sizes[3];  // intervals, so there is a node more

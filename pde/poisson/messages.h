@@ -5,7 +5,6 @@
 
 namespace qvx::poisson {
 
-// Those about a direction are listed with the grid.
 enum message : std::int64_t {
   wrong_flag_of_rectangle = 5,
   wrong_stage_of_grid = 12,
@@ -37,6 +36,13 @@ enum message : std::int64_t {
   odd_size = 10202,
   negative_q_of_sphere = 10904,
 };
+
+// Those about a direction of a rectangle or box.
+struct direction_messages {
+  std::int64_t size, length, sides[2], pair;
+};
+constexpr direction_messages messages_of[] = {
+    {0, 3, {6, 7}, 10067}, {1, 4, {8, 9}, 10089}, {11, 18, {20, 21}, 10020}};
 
 // Prints where the problem's switches say, if anywhere.
 template <class R>

@@ -2,7 +2,6 @@
 #include <cmath>
 #include <cstdio>
 
-#include "common/export.h"
 #include "pde/trig/core_transform.h"
 #include "pde/trig/tables.h"
 #include "pde/trig/trig.h"
@@ -64,7 +63,7 @@ i64 prepare(const R* f, dft_descriptor** handle, trig_transform& t, R* numbers) 
     tolerance = standard_tolerance<R>(t.size);
     result = corrected;
   }
-  const bool vanishes = !has_boundary || t.raw || boundary_vanishes(f, t, tolerance);
+  const bool zero_ends = !has_boundary || t.raw || boundary_vanishes(f, t, tolerance);
   if (t.threads < 0) {
     report<R>(message::negative_threads, t);
     t.threads = 1;
@@ -74,7 +73,7 @@ i64 prepare(const R* f, dft_descriptor** handle, trig_transform& t, R* numbers) 
     fill_tables(numbers, t);
     if (const i64 failed = create_descriptor<R>(handle, t)) return failed;
   }
-  return result + (vanishes ? success : boundary_not_zero);
+  return result + (zero_ends ? success : boundary_not_zero);
 }
 
 }  // namespace
