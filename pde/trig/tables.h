@@ -21,20 +21,20 @@ template <class R>
 void fill_tables(R* numbers, const trig_transform& transform) {
   const tables t(numbers, transform);
   const std::int64_t n = transform.size, type = transform.type;
-  // of an angle k / turn of a turn
-  const auto sine = [](std::int64_t k, std::int64_t turn) { return R(-root(k, turn).im); };
+  // sin(k pi / n), sin((2k+1) pi / 2n) or sin((2k+1) pi / 4n)
+  const roots_of_unity whole(2 * n), half(4 * n), quarter(8 * n);
   if (type == dst1) {
-    for (std::int64_t k = 1; k <= n / 2; k++) t.sines[k - 1] = sine(k, 2 * n);
+    for (std::int64_t k = 1; k <= n / 2; k++) t.sines[k - 1] = R(-whole(k).im);
     return;
   }
   for (std::int64_t k = 1; k <= n / 2; k++) {
-    const cdouble z = root(k, 2 * n);
+    const cdouble z = whole(k);
     t.rotations[2 * k - 2] = R(z.re), t.rotations[2 * k - 1] = R(-z.im);
   }
   if (type == dct1) return;
-  for (std::int64_t k = 0; k < n / 2; k++) t.halves[k] = sine(2 * k + 1, 4 * n);
+  for (std::int64_t k = 0; k < n / 2; k++) t.halves[k] = R(-half(2 * k + 1).im);
   if (type < dct4) return;
-  for (std::int64_t k = 0; k < n; k++) t.quarters[k] = sine(2 * k + 1, 8 * n);
+  for (std::int64_t k = 0; k < n; k++) t.quarters[k] = R(-quarter(2 * k + 1).im);
 }
 
 }  // namespace qvx::trig
