@@ -16,10 +16,10 @@ void new_right_hand_side(benchmark::State& state, i64 n, const char* sides) {
   std::vector<R> f(std::size_t((n + 1) * (n + 1) * (n + 1)));
   dft_descriptor *x = nullptr, *y = nullptr;
   i64 status;
-  entry<signature::init_helmholtz_3d<R>>("qvx_pdepl_tq9_" + letter + "init_helmholtz_3d")(
+  entry<signature::poisson::init_3d<R>>("qvx_pdepl_tq9_" + letter + "init_helmholtz_3d")(
       &zero, &one, &zero, &one, &zero, &one, &n, &n, &n, sides, &one, p, numbers.data(), &status);
   const auto commit =
-      entry<signature::run_helmholtz_3d<R>>("qvx_pdepl_tq9_" + letter + "commit_helmholtz_3d");
+      entry<signature::poisson::run_3d<R>>("qvx_pdepl_tq9_" + letter + "commit_helmholtz_3d");
   const auto run = [&] {
     const R* const s = side.data();
     commit(f.data(), s, s, s, s, s, s, &x, &y, p, numbers.data(), &status);
@@ -28,7 +28,7 @@ void new_right_hand_side(benchmark::State& state, i64 n, const char* sides) {
   };
   run();
   run_bytes(state, 2.0 * sizeof(R) * double(f.size()), run);
-  entry<signature::free_problem_of_two>("qvx_pdepl_tq9_free_helmholtz_3d")(&x, &y, p, &status);
+  entry<signature::poisson::free_two>("qvx_pdepl_tq9_free_helmholtz_3d")(&x, &y, p, &status);
 }
 
 const bool registered = [] {

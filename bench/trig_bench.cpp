@@ -13,9 +13,8 @@ template <class R>
 struct committed {
   committed(i64 n, i64 type) : f(std::size_t(n) + 1), numbers(std::size_t(3 * n) + 2) {
     i64 status;
-    named<signature::init_trig_transform<R>>("init")(&n, &type, &t, numbers.data(), &status);
-    named<signature::run_trig_transform<R>>("commit")(f.data(), &handle, &t, numbers.data(),
-                                                      &status);
+    named<signature::trig::init<R>>("init")(&n, &type, &t, numbers.data(), &status);
+    named<signature::trig::run<R>>("commit")(f.data(), &handle, &t, numbers.data(), &status);
     if (status) throw std::runtime_error("not committed");
   }
   committed(const committed&) = delete;
@@ -39,8 +38,7 @@ double flops(i64 n) {
 template <class R>
 void trigonometric(benchmark::State& state, i64 n, i64 type, bool forward) {
   committed<R> c(n, type);
-  const auto run =
-      c.template named<signature::run_trig_transform<R>>(forward ? "forward" : "backward");
+  const auto run = c.template named<signature::trig::run<R>>(forward ? "forward" : "backward");
   i64 status;
   run_flops<R>(state, flops(n),
                [&] { run(c.f.data(), &c.handle, &c.t, c.numbers.data(), &status); });

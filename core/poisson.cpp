@@ -96,8 +96,8 @@ class side_transform {
  private:
   void run(const std::string& direction, line& v) {
     const std::string letter = sizeof(R) == 8 ? "d_" : "s_";
-    const auto transform = entry<signature::run_trig_transform<R>>("qvx_pdett_tq9_" + letter +
-                                                                   direction + "_trig_transform");
+    const auto transform =
+        entry<signature::trig::run<R>>("qvx_pdett_tq9_" + letter + direction + "_trig_transform");
     std::vector<R> f(v.begin(), v.end());
     i64 status;
     transform(f.data(), &descriptor_, &settings_, numbers_, &status);

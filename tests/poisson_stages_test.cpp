@@ -228,7 +228,7 @@ TEST(PoissonStages, printers_show_every_set) {
   p.error_messages = p.warning_messages = 0;
   const float numbers[] = {0, 0, 0, 0.5f};
   const auto print = [&](const std::string& set, i64 code) {
-    poisson_entry<signature::print_diagnostics<float>>("s_pl_print_diagnostics_" + set)(
+    poisson_entry<signature::poisson::print<float>>("s_pl_print_diagnostics_" + set)(
         &code, &p, numbers, nullptr, 0);
     return folder.take(log_file);
   };
@@ -248,8 +248,8 @@ TEST(PoissonStages, printers_show_every_set) {
   std::filesystem::create_directory(log_file);
   testing::internal::CaptureStdout();
   const i64 code = 12;
-  poisson_entry<signature::print_diagnostics<float>>("s_pl_print_diagnostics_c")(&code, &p, numbers,
-                                                                                 nullptr, 0);
+  poisson_entry<signature::poisson::print<float>>("s_pl_print_diagnostics_c")(&code, &p, numbers,
+                                                                              nullptr, 0);
   EXPECT_EQ(testing::internal::GetCapturedStdout(), "message 0\nmessage 201\nmessage 202\n");
 }
 

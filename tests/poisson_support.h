@@ -49,11 +49,11 @@ struct grid_problem {
     const std::string name = letter_ + "init_helmholtz_" + shape_;
     const R zero = 0, *const l = lengths.data();
     if (n.size() == 2)
-      poisson_entry<signature::init_helmholtz_2d<R>>(name)(&zero, l, &zero, l + 1, &n[0], &n[1],
-                                                           letters.data(), &q, &*arrays,
-                                                           arrays.numbers.data(), &arrays.status);
+      poisson_entry<signature::poisson::init_2d<R>>(name)(&zero, l, &zero, l + 1, &n[0], &n[1],
+                                                          letters.data(), &q, &*arrays,
+                                                          arrays.numbers.data(), &arrays.status);
     else
-      poisson_entry<signature::init_helmholtz_3d<R>>(name)(
+      poisson_entry<signature::poisson::init_3d<R>>(name)(
           &zero, l, &zero, l + 1, &zero, l + 2, &n[0], &n[1], &n[2], letters.data(), &q, &*arrays,
           arrays.numbers.data(), &arrays.status);
     new_data(1);
@@ -74,10 +74,11 @@ struct grid_problem {
   i64 free() {
     auto& a = arrays;
     if (sizes.size() == 2)
-      poisson_entry<signature::free_problem>("free_helmholtz_2d")(&a.handles[0], &*a, &a.status);
+      poisson_entry<signature::poisson::free_one>("free_helmholtz_2d")(&a.handles[0], &*a,
+                                                                       &a.status);
     else
-      poisson_entry<signature::free_problem_of_two>("free_helmholtz_3d")(
-          &a.handles[0], &a.handles[1], &*a, &a.status);
+      poisson_entry<signature::poisson::free_two>("free_helmholtz_3d")(&a.handles[0], &a.handles[1],
+                                                                       &*a, &a.status);
     return a.status;
   }
 
@@ -116,11 +117,11 @@ struct grid_problem {
     auto& a = arrays;
     const auto side = [&](std::size_t i) { return letters[i] == 'p' ? nullptr : sides[i].data(); };
     if (sizes.size() == 2)
-      poisson_entry<signature::run_helmholtz_2d<R>>(name)(f.data(), side(0), side(1), side(2),
-                                                          side(3), &a.handles[0], &*a,
-                                                          a.numbers.data(), &a.status);
+      poisson_entry<signature::poisson::run_2d<R>>(name)(f.data(), side(0), side(1), side(2),
+                                                         side(3), &a.handles[0], &*a,
+                                                         a.numbers.data(), &a.status);
     else
-      poisson_entry<signature::run_helmholtz_3d<R>>(name)(
+      poisson_entry<signature::poisson::run_3d<R>>(name)(
           f.data(), side(0), side(1), side(2), side(3), side(4), side(5), &a.handles[0],
           &a.handles[1], &*a, a.numbers.data(), &a.status);
     return a.status;
@@ -149,9 +150,9 @@ struct sphere_problem {
         f(std::size_t((np + 1) * (nt + 1))),
         arrays(periodic ? 91 : 51, np + nt + (periodic ? 11 + 2 * (3 * np / 4) : 10 + 3 * np / 2)) {
     const R zero = 0;
-    poisson_entry<signature::init_sphere<R>>(name("init_"))(&zero, &phi, &theta_a, &theta_b, &np,
-                                                            &nt, &q, &*arrays,
-                                                            arrays.numbers.data(), &arrays.status);
+    poisson_entry<signature::poisson::init_sphere<R>>(name("init_"))(
+        &zero, &phi, &theta_a, &theta_b, &np, &nt, &q, &*arrays, arrays.numbers.data(),
+        &arrays.status);
   }
   ~sphere_problem() {
     if (arrays.handles[0]) free();
@@ -176,10 +177,10 @@ struct sphere_problem {
   i64 free() {
     auto& a = arrays;
     if (periodic)
-      poisson_entry<signature::free_problem_of_two>("free_sph_p")(&a.handles[0], &a.handles[1], &*a,
-                                                                  &a.status);
+      poisson_entry<signature::poisson::free_two>("free_sph_p")(&a.handles[0], &a.handles[1], &*a,
+                                                                &a.status);
     else
-      poisson_entry<signature::free_problem>("free_sph_np")(&a.handles[0], &*a, &a.status);
+      poisson_entry<signature::poisson::free_one>("free_sph_np")(&a.handles[0], &*a, &a.status);
     return a.status;
   }
 
@@ -190,11 +191,11 @@ struct sphere_problem {
   i64 run(const std::string& stage) {
     auto& a = arrays;
     if (periodic)
-      poisson_entry<signature::run_sph_p<R>>(name(stage))(f.data(), &a.handles[0], &a.handles[1],
-                                                          &*a, a.numbers.data(), &a.status);
+      poisson_entry<signature::poisson::run_sph_p<R>>(name(stage))(
+          f.data(), &a.handles[0], &a.handles[1], &*a, a.numbers.data(), &a.status);
     else
-      poisson_entry<signature::run_sph_np<R>>(name(stage))(f.data(), &a.handles[0], &*a,
-                                                           a.numbers.data(), &a.status);
+      poisson_entry<signature::poisson::run_sph_np<R>>(name(stage))(f.data(), &a.handles[0], &*a,
+                                                                    a.numbers.data(), &a.status);
     return a.status;
   }
 };

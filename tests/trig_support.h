@@ -17,8 +17,7 @@ class trig_line {
  public:
   trig_line(i64 n, i64 type) : numbers(std::vector<R>(std::size_t(table_end(n, type)), R(-77))) {
     std::memset(&t, 0xAB, sizeof(t));
-    trig_entry<signature::init_trig_transform<R>>(name("init"))(&n, &type, &t, numbers.data(),
-                                                                &status);
+    trig_entry<signature::trig::init<R>>(name("init"))(&n, &type, &t, numbers.data(), &status);
   }
   ~trig_line() {
     if (handle) free();
@@ -28,7 +27,7 @@ class trig_line {
   i64 forward(R* f) { return call("forward", f); }
   i64 backward(R* f) { return call("backward", f); }
   i64 free() {
-    trig_entry<signature::free_trig_transform>("free")(&handle, &t, &status);
+    trig_entry<signature::trig::free>("free")(&handle, &t, &status);
     return checked();
   }
 
@@ -49,8 +48,7 @@ class trig_line {
     return std::string(1, letter<R>) + "_" + stage;
   }
   i64 call(const std::string& stage, R* f) {
-    trig_entry<signature::run_trig_transform<R>>(name(stage))(f, &handle, &t, numbers.data(),
-                                                              &status);
+    trig_entry<signature::trig::run<R>>(name(stage))(f, &handle, &t, numbers.data(), &status);
     return checked();
   }
   i64 checked() {

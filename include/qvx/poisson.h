@@ -63,18 +63,18 @@ enum status : std::int64_t {
 
 }  // namespace poisson
 
-namespace signature {
+namespace signature::poisson {
 
 // qvx_pdepl_tq9_{s,d}_init_helmholtz_{2d,3d}
 template <class R>
-using init_helmholtz_2d = void(const R* ax, const R* bx, const R* ay, const R* by,
-                               const std::int64_t* nx, const std::int64_t* ny, const char* sides,
-                               const R* q, poisson_problem*, R* numbers, std::int64_t* status);
+using init_2d = void(const R* ax, const R* bx, const R* ay, const R* by, const std::int64_t* nx,
+                     const std::int64_t* ny, const char* sides, const R* q, poisson_problem*,
+                     R* numbers, std::int64_t* status);
 template <class R>
-using init_helmholtz_3d = void(const R* ax, const R* bx, const R* ay, const R* by, const R* az,
-                               const R* bz, const std::int64_t* nx, const std::int64_t* ny,
-                               const std::int64_t* nz, const char* sides, const R* q,
-                               poisson_problem*, R* numbers, std::int64_t* status);
+using init_3d = void(const R* ax, const R* bx, const R* ay, const R* by, const R* az, const R* bz,
+                     const std::int64_t* nx, const std::int64_t* ny, const std::int64_t* nz,
+                     const char* sides, const R* q, poisson_problem*, R* numbers,
+                     std::int64_t* status);
 // qvx_pdepl_tq9_{s,d}_init_sph_{np,p}
 template <class R>
 using init_sphere = void(const R* phi_a, const R* phi_b, const R* theta_a, const R* theta_b,
@@ -83,13 +83,12 @@ using init_sphere = void(const R* phi_a, const R* phi_b, const R* theta_a, const
 
 // qvx_pdepl_tq9_{s,d}_{commit_,}helmholtz_{2d,3d}
 template <class R>
-using run_helmholtz_2d = void(R* f, const R* ax, const R* bx, const R* ay, const R* by,
-                              dft_descriptor** x, poisson_problem*, R* numbers,
-                              std::int64_t* status);
+using run_2d = void(R* f, const R* ax, const R* bx, const R* ay, const R* by, dft_descriptor** x,
+                    poisson_problem*, R* numbers, std::int64_t* status);
 template <class R>
-using run_helmholtz_3d = void(R* f, const R* ax, const R* bx, const R* ay, const R* by, const R* az,
-                              const R* bz, dft_descriptor** x, dft_descriptor** y, poisson_problem*,
-                              R* numbers, std::int64_t* status);
+using run_3d = void(R* f, const R* ax, const R* bx, const R* ay, const R* by, const R* az,
+                    const R* bz, dft_descriptor** x, dft_descriptor** y, poisson_problem*,
+                    R* numbers, std::int64_t* status);
 // qvx_pdepl_tq9_{s,d}_{commit_,}sph_{np,p}
 template <class R>
 using run_sph_np = void(R* f, dft_descriptor** handle, poisson_problem*, R* numbers,
@@ -99,14 +98,14 @@ using run_sph_p = void(R* f, dft_descriptor** first, dft_descriptor** second, po
                        R* numbers, std::int64_t* status);
 
 // qvx_pdepl_tq9_free_{helmholtz_2d,sph_np} and {helmholtz_3d,sph_p}
-using free_problem = void(dft_descriptor** handle, poisson_problem*, std::int64_t* status);
-using free_problem_of_two = void(dft_descriptor** first, dft_descriptor** second, poisson_problem*,
-                                 std::int64_t* status);
+using free_one = void(dft_descriptor** handle, poisson_problem*, std::int64_t* status);
+using free_two = void(dft_descriptor** first, dft_descriptor** second, poisson_problem*,
+                      std::int64_t* status);
 
 // qvx_pdepl_tq9_{s,d}_pl_print_diagnostics_{c,f}
 template <class R>
-using print_diagnostics = void(const std::int64_t* code, const poisson_problem*, const R* numbers,
-                               const char*, std::int64_t);
+using print = void(const std::int64_t* code, const poisson_problem*, const R* numbers, const char*,
+                   std::int64_t);
 
-}  // namespace signature
+}  // namespace signature::poisson
 }  // namespace qvx

@@ -49,20 +49,19 @@ enum status : std::int64_t {
 
 }  // namespace trig
 
-namespace signature {
+namespace signature::trig {
 
 // qvx_pdett_tq9_{s,d}_init_trig_transform
 template <class R>
-using init_trig_transform = void(const std::int64_t* n, const std::int64_t* type, trig_transform*,
-                                 R* numbers, std::int64_t* status);
+using init = void(const std::int64_t* n, const std::int64_t* type, trig_transform*, R* numbers,
+                  std::int64_t* status);
 
 // qvx_pdett_tq9_{s,d}_{commit,forward,backward}_trig_transform
 template <class R>
-using run_trig_transform = void(R* f, dft_descriptor** handle, trig_transform*, R* numbers,
-                                std::int64_t* status);
+using run = void(R* f, dft_descriptor** handle, trig_transform*, R* numbers, std::int64_t* status);
 
 // qvx_pdett_tq9_free_trig_transform
-using free_trig_transform = void(dft_descriptor** handle, trig_transform*, std::int64_t* status);
+using free = void(dft_descriptor** handle, trig_transform*, std::int64_t* status);
 
-}  // namespace signature
+}  // namespace signature::trig
 }  // namespace qvx
