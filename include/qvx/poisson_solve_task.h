@@ -60,10 +60,10 @@ QVX_CORE_API void qvx_pdepl_pl_get_max_thread(std::int64_t* threads, std::int64_
 #define QVX_POISSON_ROUTINE(name)                                 \
   QVX_CORE_API void qvx_pdepl_s_##name(qvx::poisson_solve_task*); \
   QVX_CORE_API void qvx_pdepl_d_##name(qvx::poisson_solve_task*);
-#define QVX_POISSON_STEP(name)                                                                 \
-  QVX_POISSON_ROUTINE(name##_dd)                                                               \
-  QVX_POISSON_ROUTINE(name##_dn) QVX_POISSON_ROUTINE(name##_nd) QVX_POISSON_ROUTINE(name##_nn) \
-      QVX_POISSON_ROUTINE(name##_pp)
+#define QVX_POISSON_STEP(name)   \
+  QVX_POISSON_ROUTINE(name##_dd) \
+  QVX_POISSON_ROUTINE(name##_dn) \
+  QVX_POISSON_ROUTINE(name##_nd) QVX_POISSON_ROUTINE(name##_nn) QVX_POISSON_ROUTINE(name##_pp)
 QVX_POISSON_STEPS(QVX_POISSON_STEP)
 QVX_POISSON_ROUTINE(lu_sph_2d_dd)
 QVX_POISSON_ROUTINE(lu_sph_2d_pp)

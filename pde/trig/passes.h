@@ -1,4 +1,4 @@
-// What stands before and behind the real transform of n values, so that the two make a
+// What stands before and after the real transform of n values, so that the two make a
 // trigonometric transform.
 //
 // With t = pi / n the tables of a transform hold, as far as its type needs them,
@@ -86,7 +86,7 @@ void before_dst1(R* x, i64 n, const R* sines, R scale) {
   if (n % 2 == 0) x[n / 2] *= 4 * scale;
 }
 template <class R>
-void behind_dst1(R* x, i64 n) {
+void after_dst1(R* x, i64 n) {
   const R first = x[0] / 2;
   x[0] = 0;
   if (n % 2 == 0) x[1] = first;
@@ -115,7 +115,7 @@ R before_dct1(R* x, i64 n, const R* rotations, R scale) {
   return add_places(sums);
 }
 template <class R>
-void behind_dct1(R* x, i64 n, R first) {
+void after_dct1(R* x, i64 n, R first) {
   const R middle = x[1];
   if (n % 2 == 0) x[1] = first;
   const R last = spread<true>(x, n, first, [](auto re, auto im, i64) QVX_INLINE {
@@ -138,7 +138,7 @@ void before_dct2(R* x, i64 n, const R* halves, const alternating<R>& scale) {
   if (n % 2) x[n / 2] *= 2 * scale.template at<R>(n / 2);
 }
 template <class R>
-void behind_dct2(R* x, i64 n, const R* rotations) {
+void after_dct2(R* x, i64 n, const R* rotations) {
   const R middle = n % 2 ? 0 : x[1] / 2;
   const R sum = spread<false>(x, n, middle, [&](auto re, auto im, i64 k) QVX_INLINE {
     const auto [cosine, sine] = take_pairs<decltype(re)>(rotations + 2 * k);
@@ -175,7 +175,7 @@ void before_dct3(R* x, i64 n, const R* rotations) {
   }
 }
 template <class R>
-void behind_dct3(R* x, i64 n, const R* halves, const alternating<R>& scale) {
+void after_dct3(R* x, i64 n, const R* halves, const alternating<R>& scale) {
   upwards<R>(n / 2, [&](auto v, i64 k) QVX_INLINE {
     using V = decltype(v);
     R *low = x + k, *high = x + n - 1 - k;
@@ -217,7 +217,7 @@ void before_dct4(R* x, i64 n, const R* quarters, bool reversed) {
 // four results. Two of them lie a place below their spectrum's, so at the upper end one waits for
 // the next step.
 template <class R>
-void behind_dct4(R* x, i64 n, const R* rotations, const alternating<R>& scale) {
+void after_dct4(R* x, i64 n, const R* rotations, const alternating<R>& scale) {
   const R even = scale.template at<R>(0), odd = scale.template at<R>(1);
   const R first = x[0], middle = x[1];
   R waiting = (middle - first) * odd;
@@ -262,7 +262,7 @@ void before_odd_dct4(const R* x, i64 n, R* line, bool reversed) {
   }
 }
 template <class R>
-void behind_odd_dct4(const R* line, i64 n, R* x, const alternating<R>& scale) {
+void after_odd_dct4(const R* line, i64 n, R* x, const alternating<R>& scale) {
   // Y(h) makes the results at the distance h from the middle, with signs that come round after
   // four.
   R of_re[4], of_im[4];

@@ -14,7 +14,7 @@ template <class R>
 std::int32_t run_dst1(R* x, i64 n, const tables<const R>& t, R scale, dft_descriptor** handle) {
   before_dst1(x, n, t.sines, scale);
   if (const auto failed = transform(handle, x)) return failed;
-  behind_dst1(x, n);
+  after_dst1(x, n);
   return 0;
 }
 
@@ -22,7 +22,7 @@ template <class R>
 std::int32_t run_dct1(R* x, i64 n, const tables<const R>& t, R scale, dft_descriptor** handle) {
   const R first = before_dct1(x, n, t.rotations, scale);
   if (const auto failed = transform(handle, x)) return failed;
-  behind_dct1(x, n, first);
+  after_dct1(x, n, first);
   return 0;
 }
 
@@ -31,7 +31,7 @@ std::int32_t run_dct2(R* x, i64 n, const tables<const R>& t, const alternating<R
                       dft_descriptor** handle) {
   before_dct2(x, n, t.halves, scale);
   if (const auto failed = transform(handle, x)) return failed;
-  behind_dct2(x, n, t.rotations);
+  after_dct2(x, n, t.rotations);
   return 0;
 }
 
@@ -40,7 +40,7 @@ std::int32_t run_dct3(R* x, i64 n, const tables<const R>& t, const alternating<R
                       dft_descriptor** handle) {
   before_dct3(x, n, t.rotations);
   if (const auto failed = transform_back(handle, x)) return failed;
-  behind_dct3(x, n, t.halves, scale);
+  after_dct3(x, n, t.halves, scale);
   return 0;
 }
 
@@ -51,14 +51,14 @@ std::int32_t run_type_4(R* x, i64 n, const tables<const R>& t, bool sine, R scal
   if (n % 2 == 0) {
     before_dct4(x, n, t.quarters, sine);
     if (const auto failed = transform(handle, x)) return failed;
-    behind_dct4(x, n, t.rotations, scales);
+    after_dct4(x, n, t.rotations, scales);
     return 0;
   }
   const buffer<R> line(n);
   if (!line) return dft::no_memory;
   before_odd_dct4(x, n, line.get(), sine);
   if (const auto failed = transform(handle, line.get())) return failed;
-  behind_odd_dct4(line.get(), n, x, scales);
+  after_odd_dct4(line.get(), n, x, scales);
   return 0;
 }
 
