@@ -10,6 +10,9 @@
 
 namespace qvx {
 
+// The stride of neighbours, known to the compiler.
+using unit_stride = std::integral_constant<std::ptrdiff_t, 1>;
+
 template <class T>
 struct matrix_view {
   T* data;

@@ -186,6 +186,34 @@ struct factor<complex<R>> {
   pack<R> operator*(pack<R> v) const { return v * straight + exchanged(v) * crossed; }
 };
 
+// Conjugates and negates packs where that is wanted.
+template <class T>
+class sign_change {
+ public:
+  explicit sign_change(bool conjugate, bool negative = false) {
+    const auto sign = [](bool minus) { return real_of<T>(minus ? -0.0 : 0.0); };
+    if constexpr (is_complex<T>)
+      signs_ = repeated<T>(sign(negative), sign(negative != conjugate));
+    else
+      signs_ = repeated<T>(sign(negative));
+  }
+  pack<T> operator()(pack<T> x) const { return pack<T>(__m128i(x) ^ __m128i(signs_)); }
+
+ private:
+  pack<T> signs_;
+};
+
+// Conjugates packs where that is wanted, then multiplies them by alpha.
+template <class T>
+class scaling {
+ public:
+  scaling(T alpha, bool conjugate) : alpha_(alpha, conjugate) {}
+  pack<T> operator()(pack<T> x) const { return alpha_ * x; }
+
+ private:
+  factor<T> alpha_;
+};
+
 // A scalar whose parts are packs of their own. Sums can keep the products with either part apart
 // and join them at the end.
 template <class T>

@@ -8,8 +8,6 @@
 
 namespace qvx::gemm {
 
-using unit_stride = std::integral_constant<std::ptrdiff_t, 1>;
-
 // The first `Count` elements of a vector, `stride` apart, then zeros.
 template <int Count, class T, class Stride>
 QVX_INLINE inline pack<T> gather(const T* x, Stride stride) {
@@ -68,34 +66,6 @@ QVX_INLINE inline void with_strides(const matrix_view<T>& x, F&& f) {
   else
     f(x.row, x.column);
 }
-
-// Conjugates and negates vectors where that is wanted.
-template <class T>
-class sign_change {
- public:
-  explicit sign_change(bool conjugate, bool negative = false) {
-    const auto sign = [](bool minus) { return real_of<T>(minus ? -0.0 : 0.0); };
-    if constexpr (is_complex<T>)
-      signs_ = repeated<T>(sign(negative), sign(negative != conjugate));
-    else
-      signs_ = repeated<T>(sign(negative));
-  }
-  pack<T> operator()(pack<T> x) const { return pack<T>(__m128i(x) ^ __m128i(signs_)); }
-
- private:
-  pack<T> signs_;
-};
-
-// Conjugates vectors where that is wanted, then multiplies them by alpha.
-template <class T>
-class scaling {
- public:
-  scaling(T alpha, bool conjugate) : alpha_(alpha, conjugate) {}
-  pack<T> operator()(pack<T> x) const { return alpha_ * x; }
-
- private:
-  factor<T> alpha_;
-};
 
 // Factors that need no product, which could make a NaN of an infinity.
 template <class T>
