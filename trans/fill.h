@@ -1,0 +1,119 @@
+// The loops behind copies, transpositions and sums of matrices. A result is the sum of one or more
+// terms, each a matrix whose elements change on the way.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <type_traits>
+
+#include "common/matrix_view.h"
+#include "common/pack.h"
+
+namespace qvx::trans {
+
+// The elements along 64 bytes.
+template <class T>
+inline constexpr int block = 64 / sizeof(T);
+
+// A matrix whose strides are unit_stride or any number.
+template <class T, class Row, class Column>
+struct strided {
+  T* data;
+  Row row;
+  Column column;
+
+  QVX_INLINE T* at(std::int64_t i, std::int64_t j) const { return data + i * row + j * column; }
+  QVX_INLINE strided sub(std::int64_t i, std::int64_t j) const { return {at(i, j), row, column}; }
+};
+
+// A matrix by lines: its elements are neighbours along the rows.
+template <class T>
+using lines = strided<T, std::ptrdiff_t, unit_stride>;
+
+// Some rows of a result, a pack each.
+template <class T, int Rows>
+struct packs {
+  pack<T> row[Rows];
+
+  QVX_INLINE friend packs operator+(const packs& a, const packs& b) {
+    packs sum;
+    unroll<Rows>([&](auto k) QVX_INLINE { sum.row[k] = a.row[k] + b.row[k]; });
+    return sum;
+  }
+};
+
+template <class T, class Row, class Column, class Change>
+struct term {
+  strided<const T, Row, Column> x;
+  Change change;
+
+  QVX_INLINE term sub(std::int64_t i, std::int64_t j) const { return {x.sub(i, j), change}; }
+
+  // The first elements. Where they are neighbours down the columns, a square is read that way and
+  // turned in registers.
+  template <int Rows, int Columns>
+  QVX_INLINE packs<T, Rows> load() const {
+    constexpr bool across = std::is_same_v<Row, unit_stride>;
+    static_assert(!across || Rows == Columns);
+    packs<T, Rows> s;
+    unroll<Rows>([&](auto k) QVX_INLINE {
+      s.row[k] = change(qvx::load<Columns>(across ? x.at(0, k) : x.at(k, 0)));
+    });
+    if constexpr (across && Rows > 1) transpose<T>(s.row);
+    return s;
+  }
+};
+
+template <int Rows, int Columns, class T, class Row, class Column, class... Term>
+QVX_INLINE inline void fill_first(strided<T, Row, Column> result, Term... terms) {
+  const auto sum = (terms.template load<Rows, Columns>() + ...);
+  unroll<Rows>([&](auto k) QVX_INLINE { store<Columns>(result.at(k, 0), sum.row[k]); });
+}
+
+// Takes whole blocks of Side x Side, then the rest in smaller ones. Blocks follow each other along
+// the rows, in panels whose lines across stay in the cache.
+template <int Side, class T, class Row, class Column, class... Term>
+void fill_blocks(std::int64_t rows, std::int64_t columns, strided<T, Row, Column> result,
+                 Term... terms) {
+  constexpr int size = std::min(Side, width<T>);
+  constexpr std::int64_t panel = 256;
+  const std::int64_t whole_rows = rows / Side * Side, whole_columns = columns / Side * Side;
+  for (std::int64_t first = 0; first < whole_columns; first += panel)
+    for (std::int64_t top = 0; top < whole_rows; top += Side)
+      for (std::int64_t left = first; left < std::min(first + panel, whole_columns); left += Side)
+      // Unrolled further, it would need more addresses than there are registers.
+#pragma GCC unroll 1
+        for (std::int64_t i = top; i < top + Side; i += size)
+#pragma GCC unroll 4
+          for (std::int64_t j = left; j < left + Side; j += size)
+            fill_first<size, size>(result.sub(i, j), terms.sub(i, j)...);
+  if constexpr (Side > 1) {
+    constexpr int smaller = Side > width<T> ? width<T> : 1;
+    if (whole_columns < columns)
+      fill_blocks<smaller>(whole_rows, columns - whole_columns, result.sub(0, whole_columns),
+                           terms.sub(0, whole_columns)...);
+    if (whole_rows < rows)
+      fill_blocks<smaller>(rows - whole_rows, columns, result.sub(whole_rows, 0),
+                           terms.sub(whole_rows, 0)...);
+  }
+}
+
+// One line after the other, for terms that all lie along the lines. A result that lies over a term
+// and ahead of it is filled backwards.
+template <bool Backwards = false, class T, class... Term>
+void fill_lines(std::int64_t rows, std::int64_t columns, lines<T> result, Term... terms) {
+  for (std::int64_t i = 0; i < rows; i++) {
+    const std::int64_t row = Backwards ? rows - 1 - i : i;
+    std::int64_t done = 0;
+    const auto fill = [&](auto count) QVX_INLINE {
+      for (; done + count <= columns; done += count) {
+        const std::int64_t column = Backwards ? columns - count - done : done;
+        fill_first<1, count>(result.sub(row, column), terms.sub(row, column)...);
+      }
+    };
+    fill(constant<width<T>>{});
+    fill(constant<1>{});
+  }
+}
+
+}  // namespace qvx::trans

@@ -1,0 +1,131 @@
+// A := alpha * op(A) in one array.
+#pragma once
+
+#include "common/memory.h"
+#include "qvx/trans.h"
+#include "trans/copy.h"
+
+namespace qvx::trans {
+
+// A square here and its mirror image trade places.
+template <int Size, class T, class Change>
+QVX_INLINE inline void exchange(T* here, T* there, std::ptrdiff_t ld, const Change& change) {
+  const auto load = [&](T* from) QVX_INLINE {
+    return term<T, unit_stride, std::ptrdiff_t, Change>{{from, {}, ld}, change}
+        .template load<Size, Size>();
+  };
+  const auto x = load(here), y = load(there);
+  unroll<Size>([&](auto k) QVX_INLINE {
+    store<Size>(there + k * ld, x.row[k]);
+    store<Size>(here + k * ld, y.row[k]);
+  });
+}
+
+// Transposes a thread's share of the whole blocks of a square matrix.
+//
+// Blocks go by along diagonals: a store and a soon following load whose addresses differ by a
+// multiple of 4096 bytes would wait for each other, as those in one row or column may do.
+template <class T, class Change>
+void transpose_blocks(std::int64_t n, T* a, std::int64_t ld, int thread, int threads,
+                      const Change& change) {
+  constexpr int side = block<T>, size = width<T>, tile = 4;
+  const std::int64_t blocks = n / side;
+  std::int64_t number = 0;
+  for (std::int64_t top = 0; top < blocks; top += tile)
+    for (std::int64_t left = top; left < blocks; left += tile) {
+      if (number++ % threads != thread) continue;
+      for (int diagonal = 0; diagonal < tile; diagonal++)
+        for (int k = 0; k < tile; k++) {
+          const std::int64_t row = top + k, column = left + (k + diagonal) % tile;
+          if (column >= blocks || row > column) continue;
+          T* const here = a + (row * ld + column) * side;
+          T* const there = a + (column * ld + row) * side;
+          for (int i = 0; i < side; i += size)
+            for (int j = row == column ? i : 0; j < side; j += size)
+              exchange<size>(here + i * ld + j, there + j * ld + i, ld, change);
+        }
+    }
+}
+
+template <class T>
+void transpose_share(std::int64_t n, T* a, std::int64_t lda, std::int32_t thread,
+                     std::int32_t threads) {
+  transpose_blocks(n, a, lda, thread, threads, sign_change<T>(false));
+}
+
+template <class T, class Change>
+void transpose_square(std::int64_t n, T* a, std::int64_t ld, const Change& change) {
+  transpose_blocks(n, a, ld, 0, 1, change);
+  for (std::int64_t i = n / block<T> * block<T>; i < n; i++)
+    for (std::int64_t j = 0; j <= i; j++) exchange<1>(a + i * ld + j, a + j * ld + i, ld, change);
+}
+
+// Without memory for a copy the elements move along the cycles of
+//   (line i, place j) at i * lda + j  ->  j * ldb + i.
+template <class T, class Change>
+void transpose_by_cycles(std::int64_t rows, std::int64_t columns, T* a, std::int64_t lda,
+                         std::int64_t ldb, const Change& change) {
+  const auto next = [=](std::int64_t place) { return place / lda + place % lda * ldb; };
+  const auto in_matrix = [=](std::int64_t place) {
+    return place % lda < columns && place / lda < rows;
+  };
+  // A cycle is moved when its first element comes up.
+  const auto is_first = [&](std::int64_t start) {
+    std::int64_t place = next(start);
+    while (place > start || !in_matrix(place)) place = next(place);
+    return place == start;
+  };
+  for (std::int64_t i = 0; i < rows; i++)
+    for (std::int64_t start = i * lda; start < i * lda + columns; start++) {
+      if (!is_first(start)) continue;
+      std::int64_t place = start;
+      T moving = a[start];
+      bool is_element = true;  // or what lies between the lines
+      do {
+        place = next(place);
+        const bool next_is_element = in_matrix(place);
+        const T value = next_is_element ? a[place] : T();
+        if (is_element) store<1>(a + place, change(load<1>(&moving)));
+        moving = value, is_element = next_is_element;
+      } while (place != start);
+    }
+}
+
+template <class T, class Change>
+void transpose_any(std::int64_t rows, std::int64_t columns, T* a, std::int64_t lda,
+                   std::int64_t ldb, const Change& change) {
+  const buffer<T> result(rows * columns);
+  if (!result) return transpose_by_cycles(rows, columns, a, lda, ldb, change);
+  copy<T>(columns, rows, {a, 1, lda}, {result.get(), rows, 1}, change);
+  copy<T>(columns, rows, {result.get(), rows, 1}, {a, ldb, 1}, sign_change<T>(false));
+}
+
+template <class T, signature::square_driver<T>* Parallel>
+void imatcopy(char ordering, char letter, std::int64_t rows, std::int64_t columns, T alpha, T* a,
+              std::int64_t lda, std::int64_t ldb) {
+  const operation op(letter);
+  if (!op.is_known() || rows <= 0 || columns <= 0) return;
+  const bool is_square = rows == columns && lda == ldb;
+  const bool only_transposes = op.transposes() && !(is_complex<T> && op.conjugates());
+  const bool any_ordering = is_square && (only_transposes || rows == lda);
+  if (!is_ordering(ordering) && !any_ordering) return;
+  if (upper(ordering) == 'C') std::swap(rows, columns);
+
+  if (is_square && only_transposes && alpha == T(1) && rows > 64 &&
+      Parallel(rows, a, lda, &transpose_share<T>))
+    return;
+  op.with_change(alpha, [&]<class Change>(const Change& change) {
+    const lines<T> result{a, ldb, {}};
+    const term<T, std::ptrdiff_t, unit_stride, Change> old{{a, lda, {}}, change};
+    if (op.transposes() && is_square)
+      transpose_square(rows, a, lda, change);
+    else if (op.transposes())
+      transpose_any(rows, columns, a, lda, ldb, change);
+    else if (lda >= ldb)
+      fill_lines(rows, columns, result, old);
+    else
+      fill_lines<true>(rows, columns, result, old);
+  });
+}
+
+}  // namespace qvx::trans
