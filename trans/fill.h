@@ -15,6 +15,18 @@ namespace qvx::trans {
 template <class T>
 inline constexpr int block = 64 / sizeof(T);
 
+// Larger matrices lie in memory or in a distant cache. It pays to ask for their blocks ahead then,
+// for the processor doesn't foresee such short runs.
+template <class T>
+bool is_distant(std::int64_t elements) {
+  return elements * sizeof(T) > 1 << 20;
+}
+template <class T>
+QVX_INLINE inline void prefetch_block(const T* first, std::ptrdiff_t line) {
+  for (int k = 0; k < block<T>; k++)
+    _mm_prefetch(reinterpret_cast<const char*>(first + k * line), _MM_HINT_T0);
+}
+
 // A matrix whose strides are unit_stride or any number.
 template <class T, class Row, class Column>
 struct strided {
@@ -59,7 +71,11 @@ struct term {
     unroll<Rows>([&](auto k) QVX_INLINE {
       s.row[k] = change(qvx::load<Columns>(across ? x.at(0, k) : x.at(k, 0)));
     });
-    if constexpr (across && Rows > 1) transpose<T>(s.row);
+    if constexpr (across && Rows > 1) {
+      // Otherwise the compiler loads each half of a pack on its own.
+      if constexpr (Rows == 2) asm("" : "+x"(s.row[0]), "+x"(s.row[1]));
+      transpose<T>(s.row);
+    }
     return s;
   }
 };
@@ -78,15 +94,18 @@ void fill_blocks(std::int64_t rows, std::int64_t columns, strided<T, Row, Column
   constexpr int size = std::min(Side, width<T>);
   constexpr std::int64_t panel = 256;
   const std::int64_t whole_rows = rows / Side * Side, whole_columns = columns / Side * Side;
+  const bool distant = Side == block<T> && is_distant<T>(rows * columns);
   for (std::int64_t first = 0; first < whole_columns; first += panel)
     for (std::int64_t top = 0; top < whole_rows; top += Side)
-      for (std::int64_t left = first; left < std::min(first + panel, whole_columns); left += Side)
-      // Unrolled further, it would need more addresses than there are registers.
+      for (std::int64_t left = first; left < std::min(first + panel, whole_columns); left += Side) {
+        if (distant) prefetch_block(result.at(top, left + 4 * Side), result.row);
+          // Unrolled further, it would need more addresses than there are registers.
 #pragma GCC unroll 1
         for (std::int64_t i = top; i < top + Side; i += size)
 #pragma GCC unroll 4
           for (std::int64_t j = left; j < left + Side; j += size)
             fill_first<size, size>(result.sub(i, j), terms.sub(i, j)...);
+      }
   if constexpr (Side > 1) {
     constexpr int smaller = Side > width<T> ? width<T> : 1;
     if (whole_columns < columns)

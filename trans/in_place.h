@@ -21,6 +21,17 @@ QVX_INLINE inline void exchange(T* here, T* there, std::ptrdiff_t ld, const Chan
   });
 }
 
+// The same for whole blocks. One on the diagonal is its own mirror image.
+template <bool OnDiagonal, class T, class Change>
+QVX_INLINE inline void exchange_blocks(T* here, T* there, std::ptrdiff_t ld, const Change& change) {
+  constexpr int size = width<T>;
+#pragma GCC unroll 1
+  for (int i = 0; i < block<T>; i += size)
+#pragma GCC unroll 4
+    for (int j = OnDiagonal ? i : 0; j < block<T>; j += size)
+      exchange<size>(here + i * ld + j, there + j * ld + i, ld, change);
+}
+
 // Transposes a thread's share of the whole blocks of a square matrix.
 //
 // Blocks go by along diagonals: a store and a soon following load whose addresses differ by a
@@ -28,8 +39,9 @@ QVX_INLINE inline void exchange(T* here, T* there, std::ptrdiff_t ld, const Chan
 template <class T, class Change>
 void transpose_blocks(std::int64_t n, T* a, std::int64_t ld, int thread, int threads,
                       const Change& change) {
-  constexpr int side = block<T>, size = width<T>, tile = 4;
-  const std::int64_t blocks = n / side;
+  constexpr int side = block<T>, tile = 4;
+  const bool distant = is_distant<T>(n * n);
+  const std::int64_t blocks = n / side, next = 2 * side * (ld + 1);
   std::int64_t number = 0;
   for (std::int64_t top = 0; top < blocks; top += tile)
     for (std::int64_t left = top; left < blocks; left += tile) {
@@ -40,9 +52,11 @@ void transpose_blocks(std::int64_t n, T* a, std::int64_t ld, int thread, int thr
           if (column >= blocks || row > column) continue;
           T* const here = a + (row * ld + column) * side;
           T* const there = a + (column * ld + row) * side;
-          for (int i = 0; i < side; i += size)
-            for (int j = row == column ? i : 0; j < side; j += size)
-              exchange<size>(here + i * ld + j, there + j * ld + i, ld, change);
+          if (distant) prefetch_block(here + next, ld), prefetch_block(there + next, ld);
+          if (row == column)
+            exchange_blocks<true>(here, there, ld, change);
+          else
+            exchange_blocks<false>(here, there, ld, change);
         }
     }
 }
