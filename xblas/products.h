@@ -47,61 +47,68 @@ T store(const N& x) {
     return R(rounded(x));
 }
 
-template <int Rows, class Arithmetic, bool VectorFirst, class T>
-void multiply_rows(const problem<T>& p, index row) {
+// beta * y. With a band beta is the first factor.
+template <class Arithmetic, bool Band, class T>
+auto scaled(const T& y, const T& beta) {
   using R = typename Arithmetic::real;
-  using sums = row_sums<T, Arithmetic, VectorFirst, Rows>;
-  const like<T, R> alpha(p.end.alpha), beta(p.end.beta);
-  const auto scaled = [&](const auto& sum) {
+  const like<T, R> a(y), b(beta);
+  return Band ? product<T, Arithmetic, R>(b, a) : product<T, Arithmetic, R>(a, b);
+}
+
+template <int Rows, class Arithmetic, bool Band, class T>
+void multiply_rows(const problem<T>& p, index row) {
+  using sums = row_sums<T, Arithmetic, Band, Rows>;
+  const like<T, typename Arithmetic::real> alpha(p.end.alpha);
+  const auto times_alpha = [&](const auto& sum) {
     return p.end.scales_sum ? multiply(sum, alpha) : sum;
   };
   const sums heads(p.a, row, p.head);
   const sums tails = p.has_tail ? sums(p.a, row, p.tail) : heads;
   for (int i = 0; i < Rows; i++) {
-    auto total = !p.has_tail        ? scaled(heads[i])
-                 : p.end.adds_first ? scaled(add(heads[i], tails[i]))
-                                    : add(scaled(heads[i]), scaled(tails[i]));
+    auto total = !p.has_tail        ? times_alpha(heads[i])
+                 : p.end.adds_first ? times_alpha(add(heads[i], tails[i]))
+                                    : add(times_alpha(heads[i]), times_alpha(tails[i]));
     T& y = p.y[row + i];
-    if (p.end.reads_y)
-      total = add(total, product<T, Arithmetic, VectorFirst, R>(like<T, R>(y), beta));
+    if (p.end.reads_y) total = add(total, scaled<Arithmetic, Band>(y, p.end.beta));
     y = store<T>(total);
   }
 }
 
-template <class Arithmetic, bool VectorFirst, class T>
-void multiply(const problem<T>& p) {
-  using R = typename Arithmetic::real;
+template <class Arithmetic, bool Band, class T>
+void multiply_all(const problem<T>& p) {
   if (!p.end.reads_matrix) {
-    const like<T, R> beta(p.end.beta);
-    for (index i = 0; i < p.a.rows; i++) {
-      T& y = p.y[i];
-      y = p.end.reads_y ? store<T>(product<T, Arithmetic, VectorFirst, R>(like<T, R>(y), beta))
-                        : T(0);
-    }
+    for (index i = 0; i < p.a.rows; i++)
+      p.y[i] = p.end.reads_y ? store<T>(scaled<Arithmetic, Band>(p.y[i], p.end.beta)) : T(0);
     return;
   }
-  // The sums of so many rows find room in registers.
-  constexpr int pack = 16 / sizeof(R), most = pack * (is_complex<T> ? 2 : 4);
-  index row = 0;
-  for (; row + most <= p.a.rows; row += most) multiply_rows<most, Arithmetic, VectorFirst>(p, row);
-  for (; row + pack <= p.a.rows; row += pack) multiply_rows<pack, Arithmetic, VectorFirst>(p, row);
-  for (; row < p.a.rows; row++) multiply_rows<1, Arithmetic, VectorFirst>(p, row);
+  // The sums of `most` rows fill half of the registers. In a band only rows whose columns are all
+  // there go together.
+  using R = typename Arithmetic::real;
+  constexpr int pack = 16 / sizeof(R), most = pack * 8 / row_sums<T, Arithmetic, Band, 1>::parts;
+  const auto& a = p.a;
+  const index last = Band ? std::min(a.rows, a.columns - a.above) : a.rows;
+  for (index row = 0; row < a.rows;) {
+    const index together = Band && row < a.below ? 1 : last - row;
+    if (together >= most)
+      multiply_rows<most, Arithmetic, Band>(p, row), row += most;
+    else if (together >= pack)
+      multiply_rows<pack, Arithmetic, Band>(p, row), row += pack;
+    else
+      multiply_rows<1, Arithmetic, Band>(p, row), row++;
+  }
 }
 
-// The order of factors only matters where they are split.
-template <bool VectorFirst = false, class T>
+template <bool Band = false, class T>
 void multiply(code precision, const problem<T>& p) {
   if (p.head.stride == 0 || p.y.stride == 0) return;
-  if (precision == extra) {
-    if constexpr (std::is_same_v<real_of<T>, float>)
-      multiply<doubled<short_number>, false>(p);
-    else
-      multiply<doubled<long_number>, VectorFirst>(p);
-  } else if (precision == single_precision) {
-    multiply<plain<real_of<T>>, false>(p);
-  } else if (precision == double_precision || precision == indigenous) {
-    multiply<plain<double>, false>(p);
-  }
+  using exact = std::conditional_t<std::is_same_v<real_of<T>, float>, doubled<short_number>,
+                                   doubled<long_number>>;
+  if (precision == extra)
+    multiply_all<exact, Band>(p);
+  else if (precision == single_precision)
+    multiply_all<plain<real_of<T>>, Band>(p);
+  else if (precision == double_precision || precision == indigenous)
+    multiply_all<plain<double>, Band>(p);
 }
 
 // Routines for x in two vectors serve for one as well: the second is null then.
@@ -151,7 +158,7 @@ void symv2(code uplo, index n, T alpha, const T* a, index lda, const T* head, co
   if (Hermitian && !tail && !is_known) return;
   const matrix_view<const T> view{a, 1, lda, Hermitian && !is_known};
   const auto triangle = uplo == upper ? gemm::shape::upper : gemm::shape::lower;
-  const rows_of<T> matrix{{view, triangle, Hermitian}, n, n};
+  const rows_of<T> matrix{view, n, n, 0, 0, triangle, Hermitian};
   ending<T> end{alpha, beta};
   if (tail)
     end.adds_first = true;

@@ -37,19 +37,14 @@ struct doubled {
 template <class T, class Part>
 using like = std::conditional_t<is_complex<T>, complex<Part>, Part>;
 
-// A matrix by its rows, or a band of it: row i has the columns from i - below to i + above.
+// A matrix by its rows. Of a band, row i has the columns from i - below to i + above.
 template <class T>
 struct rows_of {
-  gemm::operand<T> matrix;
+  matrix_view<const T> view;
   std::int64_t rows, columns;
-  std::int64_t below = columns + rows, above = columns + rows;
-
-  std::int64_t begin(std::int64_t row) const {
-    return std::clamp<std::int64_t>(row - below, 0, columns);
-  }
-  std::int64_t end(std::int64_t row) const {
-    return std::clamp<std::int64_t>(row + above + 1, 0, columns);
-  }
+  std::int64_t below = 0, above = 0;
+  gemm::shape stored = gemm::shape::full;
+  bool hermitian = false;
 };
 
 template <class T>
@@ -61,6 +56,11 @@ struct vector_view {
   vector_view(T* lowest, std::int64_t length, std::int64_t step)
       : start(step < 0 ? lowest + (1 - length) * step : lowest), stride(step) {}
   T& operator[](std::int64_t i) const { return start[i * stride]; }
+  vector_view from(std::int64_t i) const {
+    vector_view rest = *this;
+    rest.start += i * stride;
+    return rest;
+  }
 };
 
 // The numbers of type R in V, which is a pack of them or a single one.
@@ -114,45 +114,43 @@ QVX_INLINE inline auto repeated_lanes(const R& x) {
     return x - V{};
 }
 
-// a * b or, with the factors in the other order, b * a.
-template <class T, class Arithmetic, bool Exchanged, class V>
+template <class T, class Arithmetic, class V>
 QVX_INLINE inline auto product(const like<T, V>& a, const like<T, V>& b) {
   using element = typename Arithmetic::template element<V>;
-  const auto first = [](const like<T, V>& x) QVX_INLINE {
-    if constexpr (is_complex<T>)
-      return complex<element>{element{x.re}, element{x.im}};
-    else
-      return element{x};
-  };
-  return Exchanged ? multiply(first(b), a) : multiply(first(a), b);
+  if constexpr (is_complex<T>)
+    return multiply(complex<element>{element{a.re}, element{a.im}}, b);
+  else
+    return multiply(element{a}, b);
 }
 
-// The sums of Rows rows. `VectorFirst` says which factor is the first in a product.
-template <class T, class Arithmetic, bool VectorFirst, int Rows>
+// The sums of Rows rows. In a band, where all of them have as many columns, the lanes go down its
+// diagonals, and the vector is the first factor.
+template <class T, class Arithmetic, bool Band, int Rows>
 class row_sums {
   using R = typename Arithmetic::real;
   template <class V>
   using sum = like<T, typename Arithmetic::template sum<V>>;
 
  public:
+  static constexpr int parts = sizeof(sum<R>) / sizeof(R);  // numbers in a sum
+
   // Rows `row` to `row` + Rows of a times x.
   row_sums(const rows_of<T>& a, std::int64_t row, const vector_view<const T>& x) {
-    const std::int64_t last = row + Rows - 1;
-    // Columns that only some of the rows have stand at both ends of a band.
-    const std::int64_t end = a.end(last);
-    const std::int64_t whole_begin = a.begin(last), whole_end = std::max(a.end(row), whole_begin);
-    add_single(a, row, a.begin(row), whole_begin, x);
-    if (a.matrix.stored == gemm::shape::full) {
-      add_whole(a.matrix.view, row, whole_begin, whole_end, x);
+    if constexpr (Band) {
+      const std::int64_t begin = std::clamp<std::int64_t>(row - a.below, 0, a.columns);
+      const std::int64_t end = std::clamp<std::int64_t>(row + a.above + 1, 0, a.columns);
+      const auto& [data, down, right, conjugate] = a.view.sub(row, begin);
+      add_terms({data, down + right, right, conjugate}, down + right, end - begin, x.from(begin));
+    } else if (a.stored == gemm::shape::full) {
+      add_terms(a.view.sub(row, 0), a.columns, x);
     } else {
-      matrix_view<const T> mirrored = a.matrix.view.transposed();
-      mirrored.conjugate ^= a.matrix.hermitian;
-      const bool lower = a.matrix.stored == gemm::shape::lower;
-      add_whole(lower ? a.matrix.view : mirrored, row, 0, row, x);
-      add_single(a, row, row, row + Rows, x);
-      add_whole(lower ? mirrored : a.matrix.view, row, row + Rows, a.columns, x);
+      matrix_view<const T> left = a.view, right = a.view.transposed();
+      right.conjugate ^= a.hermitian;
+      if (a.stored == gemm::shape::upper) std::swap(left, right);
+      add_terms(left.sub(row, 0), row, x);
+      add_diagonal(left.sub(row, row), right.sub(row, row), a.hermitian, x.from(row));
+      add_terms(right.sub(row, row + Rows), a.columns - row - Rows, x.from(row + Rows));
     }
-    add_single(a, row, whole_end, end, x);
   }
 
   sum<R> operator[](int row) const { return get<R>(row); }
@@ -170,51 +168,60 @@ class row_sums {
     for (int p = 0; p < parts; p++) std::memcpy(&parts_[p][row], &values[p], sizeof(V));
   }
 
-  // The columns that all rows have, from one matrix.
-  void add_whole(const matrix_view<const T>& a, std::int64_t row, std::int64_t begin,
-                 std::int64_t end, const vector_view<const T>& x) {
+  // The square on the diagonal of a matrix that is `left` before it and `right` behind it.
+  void add_diagonal(const matrix_view<const T>& left, const matrix_view<const T>& right,
+                    bool hermitian, const vector_view<const T>& x) {
+    T square[Rows * Rows];
+    for (int j = 0; j < Rows; j++) {
+      for (int i = 0; i < j; i++) square[j * Rows + i] = right(i, j);
+      for (int i = j; i < Rows; i++) square[j * Rows + i] = left(i, j);
+    }
+    const matrix_view<const T> columns{square, 1, Rows};
+    if constexpr (is_complex<T>) {
+      if (hermitian) {
+        // A diagonal element is a real number, whatever imaginary part stands there.
+        for (int j = 0; j < Rows; j++) {
+          const sum<R> before = get<R>(j);
+          add_terms(columns.sub(0, j), 1, x.from(j));
+          const typename Arithmetic::template element<R> diagonal{R(columns.at(j, j)->re)};
+          set<R>(j, add(before, complex{diagonal * R(x[j].re), diagonal * R(x[j].im)}));
+        }
+        return;
+      }
+    }
+    add_terms(columns, Rows, x);
+  }
+
+  void add_terms(const matrix_view<const T>& a, std::int64_t count, const vector_view<const T>& x) {
     if (a.row == 1)
-      add_whole(a, unit_stride{}, row, begin, end, x);
+      add_terms(a, unit_stride{}, count, x);
     else
-      add_whole(a, a.row, row, begin, end, x);
+      add_terms(a, a.row, count, x);
   }
   template <class Stride>
-  void add_whole(const matrix_view<const T>& a, Stride stride, std::int64_t row, std::int64_t begin,
-                 std::int64_t end, const vector_view<const T>& x) {
+  void add_terms(const matrix_view<const T>& a, Stride stride, std::int64_t count,
+                 const vector_view<const T>& x) {
     using V = std::conditional_t<Rows == 1, R, pack<R>>;
     constexpr int step = lanes<V, R>, packs = Rows / step;
     sum<V> sums[packs];
     unroll<packs>([&](auto p) QVX_INLINE { sums[p] = get<V>(p * step); });
-    for (std::int64_t j = begin; j < end; j++) {
-      const like<T, V> factor = repeated_lanes<V>(like<T, R>(x[j]));
+    for (std::int64_t j = 0; j < count; j++) {
+      const auto same = repeated_lanes<V>(like<T, R>(x[j]));
       unroll<packs>([&](auto p) QVX_INLINE {
-        const auto element = load_lanes<R, V>(a.data + (row + p * step) * stride + j * a.column,
-                                              stride, a.conjugate);
-        sums[p] = add(sums[p], product<T, Arithmetic, VectorFirst, V>(element, factor));
+        const int row = p * step;
+        const auto element =
+            load_lanes<R, V>(a.data + row * stride + j * a.column, stride, a.conjugate);
+        if constexpr (Band) {
+          const auto factor = load_lanes<R, V>(&x[row + j], x.stride, false);
+          sums[p] = add(sums[p], product<T, Arithmetic, V>(factor, element));
+        } else {
+          sums[p] = add(sums[p], product<T, Arithmetic, V>(element, same));
+        }
       });
     }
     unroll<packs>([&](auto p) QVX_INLINE { set<V>(p * step, sums[p]); });
   }
 
-  // Each row takes those of the columns that it has. A Hermitian diagonal is real.
-  void add_single(const rows_of<T>& a, std::int64_t row, std::int64_t begin, std::int64_t end,
-                  const vector_view<const T>& x) {
-    for (std::int64_t j = begin; j < end; j++)
-      for (int i = 0; i < Rows; i++) {
-        if (j < a.begin(row + i) || j >= a.end(row + i)) continue;
-        const like<T, R> element(a.matrix(row + i, j)), factor(x[j]);
-        if constexpr (is_complex<T>) {
-          if (a.matrix.hermitian && row + i == j) {
-            const typename Arithmetic::template element<R> diagonal{element.re};
-            set<R>(i, add(get<R>(i), complex{diagonal * factor.re, diagonal * factor.im}));
-            continue;
-          }
-        }
-        set<R>(i, add(get<R>(i), product<T, Arithmetic, VectorFirst, R>(element, factor)));
-      }
-  }
-
-  static constexpr int parts = sizeof(sum<R>) / sizeof(R);
   R parts_[parts][Rows] = {};
 };
 
