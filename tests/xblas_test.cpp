@@ -77,6 +77,25 @@ class product {
           << o_.precision;
   }
 
+  // After change(options, lda) y must stay as it was.
+  template <class Change>
+  void expect_refusal(Change change) {
+    change(o_, lda_);
+    guarded<T> y(y_);
+    call(y.data());
+    for (i64 i = 0; i < y.size(); i++) ASSERT_TRUE(same_bits(y[i], y_[std::size_t(i)])) << i;
+  }
+
+  // The first result for a matrix of numbers whose sum overflows.
+  T overflow() {
+    std::fill(a_.begin(), a_.end(), T(std::numeric_limits<real_of<T>>::max()));
+    std::fill(head_.begin(), head_.end(), T(1));
+    tail_ = head_;
+    std::fill(y_.begin(), y_.end(), T(0));
+    call(y_.data());
+    return y_[0];
+  }
+
  private:
   std::vector<T> numbers(i64 count, unsigned seed) const {
     auto values = random_values<T>(count, seed, o_.precision == extra);
@@ -212,6 +231,77 @@ TYPED_TEST(Xblas, Triangle) {
       this->expect(symmetric, uplo, n, n);
       if (is_complex<TypeParam>) this->expect(hermitian, uplo, n, n);
     }
+}
+
+TYPED_TEST(Xblas, SenselessArgumentsLeaveTheResult) {
+  using change = void (*)(options&, i64&);
+  constexpr change anywhere[] = {[](options& o, i64&) { o.precision = 210; },
+                                 [](options& o, i64&) { o.precision = 215; },
+                                 [](options& o, i64&) { o.incx = 0; },
+                                 [](options& o, i64&) { o.incy = 0; },
+                                 [](options& o, i64&) { o.n = 0; },
+                                 [](options& o, i64& lda) { lda = o.matrix == banded ? 5 : 3; }};
+  constexpr change sizes[] = {[](options& o, i64&) { o.m = -1; }};
+  constexpr change bands[] = {
+      [](options& o, i64&) { o.code = 110; }, [](options& o, i64&) { o.code = 114; },
+      [](options& o, i64&) { o.kl = -1; },    [](options& o, i64&) { o.kl = 4; },
+      [](options& o, i64&) { o.ku = -1; },    [](options& o, i64&) { o.ku = 4; }};
+  const auto expect = [](kind matrix, i32 code, const auto& changes) {
+    for (const bool two : {false, true})
+      for (const change& c : changes) {
+        product<TypeParam> one({matrix, code, 4, 4, 2, 3, two, 1, 1, 3, 2, double_precision});
+        ASSERT_NO_FATAL_FAILURE(one.expect_refusal(c)) << matrix << ' ' << &c - &changes[0];
+      }
+  };
+  for (const i32 trans : {111, 112}) {
+    expect(general, trans, anywhere), expect(general, trans, sizes);
+    expect(banded, trans, anywhere), expect(banded, trans, sizes), expect(banded, trans, bands);
+  }
+  expect(symmetric, upper, anywhere);
+  if (!is_complex<TypeParam>) return;
+  expect(hermitian, lower, anywhere);
+  product<TypeParam> one({hermitian, lower, 4, 4, 0, 0, false, 1, 1, 3, 2, double_precision});
+  one.expect_refusal([](options& o, i64&) { o.code = 120; });
+}
+
+template <class T>
+struct XblasComplex : testing::Test {};
+using complex_types = testing::Types<cfloat, cdouble>;
+TYPED_TEST_SUITE(XblasComplex, complex_types);
+
+// An infinity times (1, 0) has no imaginary part any more.
+TYPED_TEST(XblasComplex, FactorsOfOne) {
+  const struct {
+    kind matrix;
+    i32 code;
+    bool two;
+    double beta;
+    bool multiplies;
+  } cases[] = {{general, 111, false, 0, false},   {general, 111, false, 2, true},
+               {general, 111, true, 2, false},    {banded, 111, false, 0, true},
+               {banded, 111, true, 0, true},      {symmetric, 121, false, 0, false},
+               {symmetric, 121, false, 2, false}, {symmetric, 121, true, 0, true}};
+  for (const auto& c : cases) {
+    product<TypeParam> one(
+        {c.matrix, c.code, 2, 2, 1, 1, c.two, 1, 1, 1, c.beta, single_precision});
+    const TypeParam y = one.overflow();
+    EXPECT_TRUE(std::isinf(y.re)) << c.matrix << c.two << c.beta;
+    EXPECT_EQ(std::isnan(y.im), c.multiplies) << c.matrix << c.two << c.beta;
+  }
+}
+
+TYPED_TEST(XblasComplex, HermitianDiagonalIsReal) {
+  using T = TypeParam;
+  using R = real_of<T>;
+  const i32 uplo = lower;
+  const i64 n = 1;
+  const T a = {2, nan_value<R>()}, x = {1, std::numeric_limits<R>::infinity()}, one = 1, zero = 0;
+  for (const i32 precision : {single_precision, double_precision, extra}) {
+    T y = one;
+    entry<signature::symv_x<T>>(routine<T>("hemv_x"))(&uplo, &n, &one, &a, &n, &x, &n, &zero, &y,
+                                                      &n, &precision);
+    EXPECT_EQ(y.re, 2);
+  }
 }
 
 }  // namespace
