@@ -26,7 +26,7 @@ void copy(std::int64_t rows, std::int64_t columns, matrix_view<const T> from, ma
     fill_blocks<block<T>>(rows, columns, result,
                           term<T, unit_stride, any, Change>{{from.data, one, from.column}, change});
   else
-    fill_blocks<1>(rows, columns, strided<T, any, any>{to.data, to.row, to.column},
+    fill_blocks<1>(rows, columns, strided_matrix<T, any, any>{to.data, to.row, to.column},
                    term<T, any, any, Change>{{from.data, from.row, from.column}, change});
 }
 

@@ -29,18 +29,20 @@ QVX_INLINE inline void prefetch_block(const T* first, std::ptrdiff_t line) {
 
 // A matrix whose strides are unit_stride or any number.
 template <class T, class Row, class Column>
-struct strided {
+struct strided_matrix {
   T* data;
   Row row;
   Column column;
 
   QVX_INLINE T* at(std::int64_t i, std::int64_t j) const { return data + i * row + j * column; }
-  QVX_INLINE strided sub(std::int64_t i, std::int64_t j) const { return {at(i, j), row, column}; }
+  QVX_INLINE strided_matrix sub(std::int64_t i, std::int64_t j) const {
+    return {at(i, j), row, column};
+  }
 };
 
 // A matrix by lines: its elements are neighbours along the rows.
 template <class T>
-using lines = strided<T, std::ptrdiff_t, unit_stride>;
+using lines = strided_matrix<T, std::ptrdiff_t, unit_stride>;
 
 // Some rows of a result, a pack each.
 template <class T, int Rows>
@@ -56,7 +58,7 @@ struct packs {
 
 template <class T, class Row, class Column, class Change>
 struct term {
-  strided<const T, Row, Column> x;
+  strided_matrix<const T, Row, Column> x;
   Change change;
 
   QVX_INLINE term sub(std::int64_t i, std::int64_t j) const { return {x.sub(i, j), change}; }
@@ -81,15 +83,16 @@ struct term {
 };
 
 template <int Rows, int Columns, class T, class Row, class Column, class... Term>
-QVX_INLINE inline void fill_first(strided<T, Row, Column> result, Term... terms) {
+QVX_INLINE inline void fill_first(strided_matrix<T, Row, Column> result, Term... terms) {
   const auto sum = (terms.template load<Rows, Columns>() + ...);
   unroll<Rows>([&](auto k) QVX_INLINE { store<Columns>(result.at(k, 0), sum.row[k]); });
 }
 
 // Takes whole blocks of Side x Side, then the rest in smaller ones. Blocks follow each other along
-// the rows, in panels whose lines across stay in the cache.
+// the rows, in panels whose lines across stay in the cache. The loops inside a block aren't
+// unrolled any further, or they would need more addresses than there are registers.
 template <int Side, class T, class Row, class Column, class... Term>
-void fill_blocks(std::int64_t rows, std::int64_t columns, strided<T, Row, Column> result,
+void fill_blocks(std::int64_t rows, std::int64_t columns, strided_matrix<T, Row, Column> result,
                  Term... terms) {
   constexpr int size = std::min(Side, width<T>);
   constexpr std::int64_t panel = 256;
@@ -99,7 +102,6 @@ void fill_blocks(std::int64_t rows, std::int64_t columns, strided<T, Row, Column
     for (std::int64_t top = 0; top < whole_rows; top += Side)
       for (std::int64_t left = first; left < std::min(first + panel, whole_columns); left += Side) {
         if (distant) prefetch_block(result.at(top, left + 4 * Side), result.row);
-          // Unrolled further, it would need more addresses than there are registers.
 #pragma GCC unroll 1
         for (std::int64_t i = top; i < top + Side; i += size)
 #pragma GCC unroll 4

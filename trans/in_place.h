@@ -21,15 +21,26 @@ QVX_INLINE inline void exchange(T* here, T* there, std::ptrdiff_t ld, const Chan
   });
 }
 
-// The same for whole blocks. One on the diagonal is its own mirror image.
-template <bool OnDiagonal, class T, class Change>
+// The same for whole blocks.
+template <class T, class Change>
 QVX_INLINE inline void exchange_blocks(T* here, T* there, std::ptrdiff_t ld, const Change& change) {
   constexpr int size = width<T>;
 #pragma GCC unroll 1
   for (int i = 0; i < block<T>; i += size)
 #pragma GCC unroll 4
-    for (int j = OnDiagonal ? i : 0; j < block<T>; j += size)
+    for (int j = 0; j < block<T>; j += size)
       exchange<size>(here + i * ld + j, there + j * ld + i, ld, change);
+}
+
+// A block on the diagonal.
+template <class T, class Change>
+QVX_INLINE inline void transpose_block(T* a, std::ptrdiff_t ld, const Change& change) {
+  constexpr int size = width<T>;
+  unroll<block<T> / size>([&](auto i) QVX_INLINE {
+    unroll<i + 1>([&](auto j) QVX_INLINE {
+      exchange<size>(a + size * (i * ld + j), a + size * (j * ld + i), ld, change);
+    });
+  });
 }
 
 // Transposes a thread's share of the whole blocks of a square matrix.
@@ -54,9 +65,9 @@ void transpose_blocks(std::int64_t n, T* a, std::int64_t ld, int thread, int thr
           T* const there = a + (column * ld + row) * side;
           if (distant) prefetch_block(here + next, ld), prefetch_block(there + next, ld);
           if (row == column)
-            exchange_blocks<true>(here, there, ld, change);
+            transpose_block(here, ld, change);
           else
-            exchange_blocks<false>(here, there, ld, change);
+            exchange_blocks(here, there, ld, change);
         }
     }
 }

@@ -23,9 +23,9 @@ template <class T>
 struct problem {
   rows_of<T> a;
   ending<T> end;
-  vector_view<const T> head, tail;
+  strided<const T> head, tail;
   bool has_tail;
-  vector_view<T> y;
+  strided<T> y;
 };
 
 inline double rounded(double x) {
@@ -99,7 +99,7 @@ void multiply_all(const problem<T>& p) {
 }
 
 template <bool Band = false, class T>
-void multiply(code precision, const problem<T>& p) {
+void compute(code precision, const problem<T>& p) {
   if (p.head.stride == 0 || p.y.stride == 0) return;
   using exact = std::conditional_t<std::is_same_v<real_of<T>, float>, doubled<short_number>,
                                    doubled<long_number>>;
@@ -115,8 +115,13 @@ void multiply(code precision, const problem<T>& p) {
 template <class T>
 problem<T> make_problem(const rows_of<T>& a, const ending<T>& end, const T* head, const T* tail,
                         index incx, T* y, index incy) {
-  return {
-      a, end, {head, a.columns, incx}, {tail, a.columns, incx}, tail != nullptr, {y, a.rows, incy}};
+  using level2::vector_of;
+  return {a,
+          end,
+          vector_of(head, a.columns, incx),
+          vector_of(tail ? tail : head, a.columns, incx),
+          tail != nullptr,
+          vector_of(y, a.rows, incy)};
 }
 
 template <class T>
@@ -133,7 +138,7 @@ void gemv2(code trans, index m, index n, T alpha, const T* a, index lda, const T
   const rows_of<T> matrix{transposed_by<T>(trans, {a, 1, lda}), across ? n : m, across ? m : n};
   const bool reads_y = beta != T(0), is_one = alpha == T(1);
   const ending<T> end{alpha, beta, alpha != T(0), !is_one || (!tail && reads_y), reads_y};
-  multiply(precision, make_problem(matrix, end, head, tail, incx, y, incy));
+  compute(precision, make_problem(matrix, end, head, tail, incx, y, incy));
 }
 
 template <class T>
@@ -146,7 +151,7 @@ void gbmv2(code trans, index m, index n, index kl, index ku, T alpha, const T* a
   const rows_of<T> matrix = trans == no_transpose
                                 ? rows_of<T>{band, m, n, kl, ku}
                                 : rows_of<T>{transposed_by(trans, band), n, m, ku, kl};
-  multiply<true>(precision, make_problem(matrix, {alpha, beta}, head, tail, incx, y, incy));
+  compute<true>(precision, make_problem(matrix, {alpha, beta}, head, tail, incx, y, incy));
 }
 
 // An unknown triangle is the lower one; of a Hermitian matrix it holds the conjugates.
@@ -158,13 +163,13 @@ void symv2(code uplo, index n, T alpha, const T* a, index lda, const T* head, co
   if (Hermitian && !tail && !is_known) return;
   const matrix_view<const T> view{a, 1, lda, Hermitian && !is_known};
   const auto triangle = uplo == upper ? gemm::shape::upper : gemm::shape::lower;
-  const rows_of<T> matrix{view, n, n, 0, 0, triangle, Hermitian};
+  const rows_of<T> matrix{{view, triangle, Hermitian}, n, n};
   ending<T> end{alpha, beta};
   if (tail)
     end.adds_first = true;
   else
     end = {alpha, beta, alpha != T(0), alpha != T(1), alpha != T(1) || beta != T(0)};
-  multiply(precision, make_problem(matrix, end, head, tail, incx, y, incy));
+  compute(precision, make_problem(matrix, end, head, tail, incx, y, incy));
 }
 
 template <class T>

@@ -8,11 +8,14 @@
 #include <cstdint>
 #include <cstring>
 
+#include "blas/level2/vectors.h"
 #include "blas/level3/gemm/operand.h"
 #include "common/pack.h"
 #include "xblas/double_double.h"
 
 namespace qvx::xblas {
+
+using level2::strided;
 
 // What numbers products are made of and what takes their sum. R is the working type: elements are
 // converted to it first.
@@ -40,27 +43,9 @@ using like = std::conditional_t<is_complex<T>, complex<Part>, Part>;
 // A matrix by its rows. Of a band, row i has the columns from i - below to i + above.
 template <class T>
 struct rows_of {
-  matrix_view<const T> view;
+  gemm::operand<T> matrix;
   std::int64_t rows, columns;
   std::int64_t below = 0, above = 0;
-  gemm::shape stored = gemm::shape::full;
-  bool hermitian = false;
-};
-
-template <class T>
-struct vector_view {
-  T* start;
-  std::int64_t stride;
-
-  // Of a vector that is handed over with the address of its lowest element.
-  vector_view(T* lowest, std::int64_t length, std::int64_t step)
-      : start(step < 0 ? lowest + (1 - length) * step : lowest), stride(step) {}
-  T& operator[](std::int64_t i) const { return start[i * stride]; }
-  vector_view from(std::int64_t i) const {
-    vector_view rest = *this;
-    rest.start += i * stride;
-    return rest;
-  }
 };
 
 // The numbers of type R in V, which is a pack of them or a single one.
@@ -135,20 +120,20 @@ class row_sums {
   static constexpr int parts = sizeof(sum<R>) / sizeof(R);  // numbers in a sum
 
   // Rows `row` to `row` + Rows of a times x.
-  row_sums(const rows_of<T>& a, std::int64_t row, const vector_view<const T>& x) {
+  row_sums(const rows_of<T>& a, std::int64_t row, const strided<const T>& x) {
     if constexpr (Band) {
       const std::int64_t begin = std::clamp<std::int64_t>(row - a.below, 0, a.columns);
       const std::int64_t end = std::clamp<std::int64_t>(row + a.above + 1, 0, a.columns);
-      const auto& [data, down, right, conjugate] = a.view.sub(row, begin);
+      const auto& [data, down, right, conjugate] = a.matrix.view.sub(row, begin);
       add_terms({data, down + right, right, conjugate}, down + right, end - begin, x.from(begin));
-    } else if (a.stored == gemm::shape::full) {
-      add_terms(a.view.sub(row, 0), a.columns, x);
+    } else if (a.matrix.stored == gemm::shape::full) {
+      add_terms(a.matrix.view.sub(row, 0), a.columns, x);
     } else {
-      matrix_view<const T> left = a.view, right = a.view.transposed();
-      right.conjugate ^= a.hermitian;
-      if (a.stored == gemm::shape::upper) std::swap(left, right);
+      matrix_view<const T> left = a.matrix.view, right = a.matrix.view.transposed();
+      right.conjugate ^= a.matrix.hermitian;
+      if (a.matrix.stored == gemm::shape::upper) std::swap(left, right);
       add_terms(left.sub(row, 0), row, x);
-      add_diagonal(left.sub(row, row), right.sub(row, row), a.hermitian, x.from(row));
+      add_diagonal(left.sub(row, row), right.sub(row, row), a.matrix.hermitian, x.from(row));
       add_terms(right.sub(row, row + Rows), a.columns - row - Rows, x.from(row + Rows));
     }
   }
@@ -170,7 +155,7 @@ class row_sums {
 
   // The square on the diagonal of a matrix that is `left` before it and `right` behind it.
   void add_diagonal(const matrix_view<const T>& left, const matrix_view<const T>& right,
-                    bool hermitian, const vector_view<const T>& x) {
+                    bool hermitian, const strided<const T>& x) {
     T square[Rows * Rows];
     for (int j = 0; j < Rows; j++) {
       for (int i = 0; i < j; i++) square[j * Rows + i] = right(i, j);
@@ -192,7 +177,7 @@ class row_sums {
     add_terms(columns, Rows, x);
   }
 
-  void add_terms(const matrix_view<const T>& a, std::int64_t count, const vector_view<const T>& x) {
+  void add_terms(const matrix_view<const T>& a, std::int64_t count, const strided<const T>& x) {
     if (a.row == 1)
       add_terms(a, unit_stride{}, count, x);
     else
@@ -200,7 +185,7 @@ class row_sums {
   }
   template <class Stride>
   void add_terms(const matrix_view<const T>& a, Stride stride, std::int64_t count,
-                 const vector_view<const T>& x) {
+                 const strided<const T>& x) {
     using V = std::conditional_t<Rows == 1, R, pack<R>>;
     constexpr int step = lanes<V, R>, packs = Rows / step;
     sum<V> sums[packs];
