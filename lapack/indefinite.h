@@ -1,0 +1,154 @@
+// The factorisation of small symmetric matrices that needn't be definite: A = L * D * L', with
+// blocks of order 1 and 2 in D and partial pivoting after Bunch and Kaufman.
+#pragma once
+
+#include <cmath>
+
+#include "blas/level1/search.h"
+#include "blas/level2/updates.h"
+#include "common/matrix_view.h"
+
+namespace qvx::lapack {
+
+using i64 = std::int64_t;
+
+// The largest magnitude in a vector, and the first place that has it. NaNs don't count.
+template <class R>
+struct peak_of_column {
+  R size = 0;
+  i64 place = 0;
+};
+template <class R>
+peak_of_column<R> find_peak(i64 n, const R* x) {
+  pack<R> most = {};
+  i64 i = 0;
+  for (; i <= n - width<R>; i += width<R>)
+    most = level1::largest::better(level1::magnitude(load(x + i)), most);
+  peak_of_column<R> result{level1::best_of<level1::largest>(most)[0]};
+  for (; i < n; i++) result.size = std::max(result.size, std::fabs(x[i]));
+  while (result.place < n && std::fabs(x[result.place]) != result.size) result.place++;
+  return result;
+}
+
+// An upper triangle is eliminated from its last column back. Turned by half a circle it is a lower
+// one, and `a` shows it like that.
+template <class T>
+class indefinite {
+ public:
+  indefinite(bool upper, i64 n, T* a, i64 lda, i64* pivots)
+      : upper_(upper), n_(n), lda_(lda), pivots_(pivots), a_{a, 1, lda} {
+    if (upper) a_ = {a + (n - 1) * (lda + 1), -1, -lda};
+  }
+
+  // Returns the one-based number of the first column that was found to be zero, or 0.
+  i64 factorise() {
+    i64 zero = 0;
+    for (i64 k = 0; k < n_;) {
+      const choice next = choose(k);
+      if (next.zero) {
+        if (zero == 0) zero = number(k);
+        pivots_[number(k) - 1] = number(k);
+        k++;
+        continue;
+      }
+      interchange(k, next);
+      const i64 last = k + next.order - 1;
+      for (i64 i = k; i <= last; i++)
+        pivots_[number(i) - 1] = next.order == 1 ? number(next.pivot) : -number(next.pivot);
+      if (next.order == 1)
+        eliminate_one(k);
+      else
+        eliminate_two(k);
+      k = last + 1;
+    }
+    return zero;
+  }
+
+ private:
+  struct choice {
+    i64 pivot;
+    int order = 1;
+    bool zero = false;
+  };
+
+  T& at(i64 i, i64 j) const { return *a_.at(i, j); }
+  i64 number(i64 i) const { return upper_ ? n_ - i : i + 1; }
+  // The lowest address of the elements of column j from row `first` on. They lie side by side.
+  T* column(i64 first, i64 j) const { return &at(upper_ ? n_ - 1 : first, j); }
+
+  choice choose(i64 k) const {
+    constexpr T alpha = T(0.6403882032022076);  // (1 + sqrt(17)) / 8
+    const T size = std::fabs(at(k, k));
+    const i64 below = n_ - 1 - k;
+    const auto other = find_peak(below, column(k + 1, k));
+    if (!(size > other.size) && other.size == 0) return {k, 1, true};
+    if (size >= alpha * other.size) return {k};
+
+    const i64 row = upper_ ? n_ - 1 - other.place : k + 1 + other.place;
+    T across = find_peak(n_ - 1 - row, column(row + 1, row)).size;
+    for (i64 j = k; j < row; j++) across = std::max(across, std::fabs(at(row, j)));
+    if (size >= alpha * other.size * (other.size / across)) return {k};
+    return {row, std::fabs(at(row, row)) >= alpha * across ? 1 : 2};
+  }
+
+  // Brings the pivot's row and column to the block's last place.
+  void interchange(i64 k, const choice& next) const {
+    const i64 to = k + next.order - 1, from = next.pivot;
+    if (from == to) return;
+    for (i64 i = to + 1; i < from; i++) std::swap(at(i, to), at(from, i));
+    for (i64 i = from + 1; i < n_; i++) std::swap(at(i, to), at(i, from));
+    std::swap(at(to, to), at(from, from));
+    if (next.order == 2) std::swap(at(to, k), at(from, k));
+  }
+
+  // Takes from the triangle after the block the products of the block's columns x with what
+  // `factors(j, t)` gives for column j of that triangle.
+  template <int Order, class Factors>
+  void update(i64 k, Factors factors) const {
+    const i64 first = k + Order;
+    level2::columns<Order, level2::contiguous<const T>> x;
+    for (int c = 0; c < Order; c++) x.column[c].start = column(first, k + c);
+    level2::update_triangle<false, true, Order, T>(
+        upper_, n_ - first, 0, n_ - first,
+        level2::triangle<T>{column(first, upper_ ? n_ - 1 : first), lda_, n_ - first}, x, factors);
+  }
+
+  void eliminate_one(i64 k) const {
+    const i64 below = n_ - 1 - k;
+    T* const x = column(k + 1, k);
+    const T reciprocal = 1 / at(k, k);
+    update<1>(k, [=](i64 j, T(&t)[1]) { t[0] = -(reciprocal * x[j]); });
+    for (i64 i = 0; i < below; i++) x[i] *= reciprocal;
+  }
+
+  void eliminate_two(i64 k) const {
+    const i64 below = n_ - 2 - k;
+    T *const x = column(k + 2, k), *const y = column(k + 2, k + 1);
+    const T beside = at(k + 1, k), f = at(k + 1, k + 1) / beside, h = at(k, k) / beside;
+    const T scale = 1 / (at(k, k) * f - beside);
+    const auto multipliers = [=](i64 j, T(&t)[2]) {
+      t[0] = -((f * x[j] - y[j]) * scale);
+      t[1] = -((h * y[j] - x[j]) * scale);
+    };
+    update<2>(k, multipliers);
+    for (i64 j = 0; j < below; j++) {
+      T t[2];
+      multipliers(j, t);
+      x[j] = -t[0], y[j] = -t[1];
+    }
+  }
+
+  bool upper_;
+  i64 n_, lda_;
+  i64* pivots_;
+  matrix_view<T> a_;
+};
+
+template <bool Upper, class T>
+void sytrf(const char*, i64 n, T* a, i64 lda, i64* pivots, i64* info) {
+  if (n < 1) return;
+  const i64 zero = indefinite<T>(Upper, n, a, lda, pivots).factorise();
+  if (*info == 0) *info = zero;
+}
+
+}  // namespace qvx::lapack

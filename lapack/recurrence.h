@@ -1,0 +1,106 @@
+// Recurrences down the rows of a matrix. A column waits for its own last result in each row, so
+// several columns go along side by side, in the places of packs. Each gets the bits that it would
+// get alone.
+#pragma once
+
+#include "blas/level3/triangular/panel.h"
+
+namespace qvx::lapack {
+
+using i64 = std::int64_t;
+
+// A row of the columns at hand.
+template <int Panels, class T>
+struct row {
+  pack<T> part[Panels] = {};
+
+  QVX_INLINE row& operator+=(const row& other) {
+    unroll<Panels>([&](auto v) QVX_INLINE { part[v] += other.part[v]; });
+    return *this;
+  }
+  QVX_INLINE row& operator-=(const row& other) {
+    unroll<Panels>([&](auto v) QVX_INLINE { part[v] -= other.part[v]; });
+    return *this;
+  }
+  friend QVX_INLINE row operator+(row a, const row& b) { return a += b; }
+  friend QVX_INLINE row operator-(row a, const row& b) { return a -= b; }
+  // By a factor<T>, or a pack that holds a real factor.
+  template <class Factor>
+  friend QVX_INLINE row operator*(const Factor& f, row x) {
+    unroll<Panels>([&](auto v) QVX_INLINE { x.part[v] = f * x.part[v]; });
+    return x;
+  }
+};
+
+// step(i, x) finds row i in x and leaves there what belongs `Behind` rows before it.
+template <int Behind, int Panels, class T, class Step>
+struct recurrence {
+  level3::panels_of<Panels, T> columns;
+  Step step;
+
+  template <int Rows>
+  QVX_INLINE void take(i64 first) const {
+    row<Panels, T> x[Rows];
+    columns.template read<Rows>(first,
+                                [&](int i, int v, pack<T> part) QVX_INLINE { x[i].part[v] = part; });
+    pack<T> results[Rows][Panels];
+    unroll<Rows>([&](auto i) QVX_INLINE {
+      step(first + i, x[i]);
+      unroll<Panels>([&](auto v) QVX_INLINE { results[i][v] = x[i].part[v]; });
+    });
+    columns.template write<Rows>(first - Behind, results);
+  }
+};
+
+template <int Behind = 0, int Panels, class T, class Step>
+QVX_INLINE inline auto make_recurrence(const level3::panels_of<Panels, T>& columns, Step step) {
+  return recurrence<Behind, Panels, T, Step>{columns, step};
+}
+
+// Takes the rows first..last. Recurrences that don't meet can run side by side, which hides half of
+// their waiting.
+template <int Behind, int Panels, class T, class Step, class... Others>
+QVX_INLINE inline void run(i64 first, i64 last, const recurrence<Behind, Panels, T, Step>& one,
+                           const Others&... others) {
+  constexpr int together = width<T>;
+  i64 i = first;
+  for (; i <= last - together; i += together) {
+    one.template take<together>(i);
+    (others.template take<together>(i), ...);
+  }
+  if constexpr (together > 1)
+    for (; i < last; i++) {
+      one.template take<1>(i);
+      (others.template take<1>(i), ...);
+    }
+}
+
+// A single row.
+template <int Panels, class T>
+QVX_INLINE inline row<Panels, T> read_row(const level3::panels_of<Panels, T>& columns, i64 i) {
+  row<Panels, T> x;
+  columns.template read<1>(i, [&](int, int v, pack<T> part) QVX_INLINE { x.part[v] = part; });
+  return x;
+}
+template <int Panels, class T>
+QVX_INLINE inline void write_row(const level3::panels_of<Panels, T>& columns, i64 i,
+                                 const row<Panels, T>& x) {
+  pack<T> parts[1][Panels];
+  std::copy_n(x.part, Panels, parts[0]);
+  columns.template write<1>(i, parts);
+}
+
+// The rows from one on, downwards (1) or upwards (-1), as rows 0, 1, ...
+template <int Direction, int Panels, class T>
+QVX_INLINE inline auto rows_from(T* row, i64 ld, i64 columns) {
+  return level3::panels_of<Panels, T>({row, Direction, ld}, columns);
+}
+
+// Calls use(panels, first column, columns left), as many at a time as the registers have room for.
+template <class T, class Use>
+QVX_INLINE inline void each_columns(T* b, i64 ld, i64 columns, Use&& use) {
+  level3::each_panels<(sizeof(T) == 4 ? 2 : 4), T>(
+      columns, [&](auto panels, i64 j) QVX_INLINE { use(panels, b + j * ld, columns - j); });
+}
+
+}  // namespace qvx::lapack

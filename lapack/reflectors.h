@@ -1,0 +1,93 @@
+// Elementary reflectors H = I - tau * v * v'.
+#pragma once
+
+#include "blas/level2/general.h"
+
+namespace qvx::lapack {
+
+using i64 = std::int64_t;
+
+// [x y ...] := [x y ...] * H for vectors x, y, ... and v = (1, w...).
+template <int Count, int Order, class T>
+QVX_INLINE inline void reflect(i64 i, T* const (&vectors)[Order], const factor<T>& tau,
+                               const factor<T> (&w)[Order - 1], const factor<T> (&w_conj)[Order - 1]) {
+  pack<T> x[Order];
+  unroll<Order>([&](auto k) QVX_INLINE { x[k] = load<Count>(vectors[k] + i); });
+  pack<T> sum = x[0];
+  unroll<Order - 1>([&](auto k) QVX_INLINE { sum += w[k] * x[k + 1]; });
+  const pack<T> t = tau * sum;
+  store<Count>(vectors[0] + i, x[0] - t);
+  unroll<Order - 1>(
+      [&](auto k) QVX_INLINE { store<Count>(vectors[k + 1] + i, x[k + 1] - w_conj[k] * t); });
+}
+
+template <int Order, class T>
+void reflect_all(i64 n, T* const (&vectors)[Order], T tau, const T (&w)[Order - 1]) {
+  factor<T> own[Order - 1], conjugated[Order - 1];
+  for (int k = 0; k < Order - 1; k++) own[k] = factor<T>(w[k]), conjugated[k] = factor<T>(conj(w[k]));
+  const factor<T> scale(tau);
+  i64 i = 0;
+  for (; i <= n - width<T>; i += width<T>)
+    reflect<width<T>>(i, vectors, scale, own, conjugated);
+  for (; i < n; i++) reflect<1>(i, vectors, scale, own, conjugated);
+}
+
+// The increments are always one: what is given for them isn't read.
+template <class T>
+void rot2(i64 n, T* x, const void*, T* y, const void*, const T* tau, const T* w2) {
+  if (n > 0) reflect_all<2, T>(n, {x, y}, *tau, {*w2});
+}
+template <class T>
+void rot3(i64 n, T* x, const void*, T* y, const void*, T* z, const void*, const T* tau, const T* w2,
+          const T* w3) {
+  if (n > 0) reflect_all<3, T>(n, {x, y, z}, *tau, {*w2, *w3});
+}
+
+// C := H * C. A group of columns is still in the cache when its dot products are there.
+template <class T>
+void reflect_from_left(i64 m, i64 n, const T* v, T tau, const level2::full<T>& c) {
+  using vector = level2::contiguous<const T>;
+  const level2::full<const T> old{c.a, c.ld, c.n};
+  level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+    T sums[N];
+    dot_columns(m, level2::group<N>(old, j, 0), vector{v}, true, sums);
+    factor<T> t[N][1];
+    for (int k = 0; k < N; k++) t[k][0] = factor<T>(-tau * conj(sums[k]));
+    update_columns(m, level2::group<N>(c, j, 0), level2::columns<1, vector>{{vector{v}}}, t);
+  });
+}
+
+// C := C * H, in strips of rows that stay in the cache.
+template <class T>
+void reflect_from_right(i64 m, i64 n, const T* v, T tau, const level2::full<T>& c) {
+  using vector = level2::contiguous<const T>;
+  constexpr i64 strip = 1024 / sizeof(T);
+  const level2::full<const T> old{c.a, c.ld, c.n};
+  for (i64 first = 0; first < m; first += strip) {
+    const i64 rows = std::min(strip, m - first);
+    T sums[strip] = {};
+    level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+      T t[N];
+      std::copy_n(v + j, N, t);
+      add_columns(rows, level2::group<N>(old, j, first), t, level2::contiguous<T>{sums});
+    });
+    level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+      factor<T> t[N][1];
+      for (int k = 0; k < N; k++) t[k][0] = factor<T>(-tau * conj(v[j + k]));
+      update_columns(rows, level2::group<N>(c, j, first),
+                     level2::columns<1, vector>{{vector{sums}}}, t);
+    });
+  }
+}
+
+template <class T>
+void larfx(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i64 ldc, T*) {
+  if (tau == T(0)) return;
+  const level2::full<T> matrix{c, ldc, n};
+  if (is_letter(side, 'L'))
+    reflect_from_left(m, n, v, tau, matrix);
+  else
+    reflect_from_right(m, n, v, tau, matrix);
+}
+
+}  // namespace qvx::lapack

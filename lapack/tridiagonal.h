@@ -1,0 +1,205 @@
+// Tridiagonal systems that are eliminated from the first row to the last, with and without row
+// interchanges.
+#pragma once
+
+#include "blas/level3/triangular/corner.h"
+#include "common/pivot.h"
+#include "lapack/recurrence.h"
+
+namespace qvx::lapack {
+
+// Divides rows by one number. Its reciprocal needn't wait for the row; where that isn't accurate the
+// row is divided. D is the element type or its real type.
+template <class D>
+class divisor {
+ public:
+  explicit divisor(D d) : d_(d), reciprocal_(divide(D(1), d)) {}
+
+  template <int Panels, class T>
+  QVX_INLINE row<Panels, T> operator()(row<Panels, T> x) const {
+    if (level3::is_accurate(reciprocal_)) [[likely]]
+      return factor<D>(reciprocal_) * x;
+    const pivot<D> d(d_);
+    for (pack<T>& part : x.part) part = d.divide(part, width<D>);
+    return x;
+  }
+
+ private:
+  D d_, reciprocal_;
+};
+
+// An entry of a factor, or zero before the first one.
+template <class T>
+QVX_INLINE inline factor<T> entry_or_zero(const T* array, i64 length, i64 k, bool backwards,
+                                          bool conjugate) {
+  if (k < 0) return factor<T>(T(0));
+  const T value = array[backwards ? length - 1 - k : k];
+  return factor<T>(conjugate ? conj(value) : value);
+}
+
+// U with the diagonals d, du and du2. Solves with it go up the rows, those with its transpose down.
+template <int Direction, int Panels, class T>
+QVX_INLINE inline void solve_upper(i64 n, const T* d, const T* du, const T* du2, bool conjugate,
+                                   T* b, i64 ld, i64 columns) {
+  constexpr bool up = Direction < 0;
+  row<Panels, T> latest, before;
+  run(0, n,
+      make_recurrence(rows_from<Direction, Panels>(up ? b + n - 1 : b, ld, columns),
+                      [&](i64 k, row<Panels, T>& x) QVX_INLINE {
+                        x -= entry_or_zero(du2, n - 2, k - 2, up, conjugate) * before;
+                        x -= entry_or_zero(du, n - 1, k - 1, up, conjugate) * latest;
+                        const T pivot = d[up ? n - 1 - k : k];
+                        before = latest;
+                        x = latest = divisor<T>(conjugate ? conj(pivot) : pivot)(x);
+                      }));
+}
+
+// A choice between two rows without a branch: interchanges follow no pattern.
+class selection {
+ public:
+  explicit selection(bool first) : mask_(_mm_set1_epi32(-int(first))) {}
+  template <int Panels, class T>
+  QVX_INLINE row<Panels, T> operator()(row<Panels, T> first, const row<Panels, T>& second) const {
+    unroll<Panels>([&](auto v) QVX_INLINE {
+      first.part[v] = pack<T>(
+          _mm_blendv_ps(__m128(second.part[v]), __m128(first.part[v]), _mm_castsi128_ps(mask_)));
+    });
+    return first;
+  }
+
+ private:
+  __m128i mask_;
+};
+
+// Some steps of an elimination, from row 0 of B on. Step i may exchange the rows i and i + 1, then
+// takes a multiple of the upper one from the lower one.
+template <int Panels, class T, class Exchanged>
+QVX_INLINE inline void eliminate(i64 steps, const T* multipliers, Exchanged exchanged, T* b, i64 ld,
+                                 i64 columns) {
+  const auto rows = rows_from<1, Panels>(b, ld, columns);
+  auto lower = read_row(rows, 0);
+  run(1, steps + 1, make_recurrence<1>(rows, [&](i64 i, row<Panels, T>& x) QVX_INLINE {
+        const selection exchange(exchanged(i - 1));
+        const auto upper = exchange(x, lower);
+        lower = exchange(lower, x) - factor<T>(multipliers[i - 1]) * upper;
+        x = upper;
+      }));
+  write_row(rows, steps, lower);
+}
+
+// The transposed steps, last one first.
+template <int Panels, class T, class Exchanged>
+QVX_INLINE inline void eliminate_transposed(i64 steps, const T* multipliers, bool conjugate,
+                                            Exchanged exchanged, T* b, i64 ld, i64 columns) {
+  const auto rows = rows_from<-1, Panels>(b + steps, ld, columns);
+  auto upper = read_row(rows, 0);
+  run(1, steps + 1, make_recurrence<1>(rows, [&](i64 k, row<Panels, T>& x) QVX_INLINE {
+        const selection exchange(exchanged(steps - k));
+        const T multiplier = multipliers[steps - k];
+        const auto reduced = x - factor<T>(conjugate ? conj(multiplier) : multiplier) * upper;
+        x = exchange(reduced, upper);
+        upper = exchange(upper, reduced);
+      }));
+  write_row(rows, steps, upper);
+}
+
+// Solves with the factors of a pivoted elimination. For real matrices any code but 0 transposes; for
+// complex ones 1 transposes, and any other but 0 conjugates too.
+template <class T>
+void gtts2(i64 code, i64 n, i64 columns, const T* dl, const T* d, const T* du, const T* du2,
+           const i64* pivots, T* b, i64 ld) {
+  if (n < 1) return;
+  const auto exchanged = [=](i64 i) { return pivots[i] != i + 1; };
+  const bool conjugate = is_complex<T> && code != 0 && code != 1;
+  each_columns(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
+    if (code == 0) {
+      eliminate<panels>(n - 1, dl, exchanged, b, ld, left);
+      solve_upper<-1, panels>(n, d, du, du2, false, b, ld, left);
+    } else {
+      solve_upper<1, panels>(n, d, du, du2, conjugate, b, ld, left);
+      eliminate_transposed<panels>(n - 1, dl, conjugate, exchanged, b, ld, left);
+    }
+  });
+}
+
+// Solves with L * D * L', or with U' * D * U, where e holds the diagonal beside the ones.
+template <class T>
+void solve_definite(bool upper, i64 n, i64 columns, const real_of<T>* d, const T* e, T* b, i64 ld) {
+  if (n < 1) return;
+  each_columns(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
+    using row = lapack::row<panels, T>;
+    const auto forward = rows_from<1, panels>(b, ld, left);
+    row latest = read_row(forward, 0);
+    run(1, n, make_recurrence(forward, [&](i64 i, row& x) QVX_INLINE {
+          x = latest = x - factor<T>(upper ? conj(e[i - 1]) : e[i - 1]) * latest;
+        }));
+    const auto backward = rows_from<-1, panels>(b + n - 1, ld, left);
+    latest = divisor<real_of<T>>(d[n - 1])(latest);
+    write_row(backward, 0, latest);
+    run(1, n, make_recurrence(backward, [&](i64 k, row& x) QVX_INLINE {
+          const i64 i = n - 1 - k;
+          x = latest =
+              divisor<real_of<T>>(d[i])(x) - factor<T>(upper ? e[i] : conj(e[i])) * latest;
+        }));
+  });
+}
+
+template <class R>
+void ptts2(i64 n, i64 columns, const R* d, const R* e, R* b, i64 ld) {
+  solve_definite(false, n, columns, d, e, b, ld);
+}
+template <class T>
+void complex_ptts2(i64 form, i64 n, i64 columns, const real_of<T>* d, const T* e, T* b, i64 ld) {
+  solve_definite(form == 1, n, columns, d, e, b, ld);
+}
+
+// Factorises a matrix and solves with it. U replaces the diagonals, its second one dl. The
+// multipliers are kept only for the next few steps, which all columns of B go through at once.
+template <class R>
+void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
+  *info = 0;
+  constexpr i64 most_steps = 128;
+  R multipliers[most_steps];
+  bool exchanged[most_steps];
+  // Answers whether the step has a pivot.
+  const auto step = [&](i64 i, R& multiplier, bool& exchange) {
+    const bool last = i == n - 2;
+    exchange = !(std::fabs(d[i]) >= std::fabs(dl[i]));
+    if (exchange) {
+      multiplier = d[i] / dl[i];
+      const R beside = std::exchange(du[i], d[i + 1]);
+      d[i + 1] = beside - multiplier * du[i];
+      d[i] = dl[i];
+      if (last) return true;
+      dl[i] = du[i + 1];
+      du[i + 1] = -multiplier * dl[i];
+    } else {
+      if (d[i] == 0) return false;
+      multiplier = dl[i] / d[i];
+      d[i + 1] -= multiplier * du[i];
+      if (!last) dl[i] = 0;
+    }
+    return true;
+  };
+  for (i64 first = 0; first < n - 1 && *info == 0; first += most_steps) {
+    i64 steps = 0;
+    while (steps < std::min(most_steps, n - 1 - first) && *info == 0)
+      if (step(first + steps, multipliers[steps], exchanged[steps]))
+        steps++;
+      else
+        *info = first + steps + 1;
+    each_columns(b + first, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
+      eliminate<panels>(steps, multipliers, [&](i64 i) { return exchanged[i]; }, b, ld, left);
+    });
+  }
+  if (n < 1 || *info != 0) return;
+  if (d[n - 1] == 0) {
+    *info = n;
+    return;
+  }
+  each_columns(b, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
+    solve_upper<-1, panels>(n, d, du, dl, false, b, ld, left);
+  });
+}
+
+}  // namespace qvx::lapack
