@@ -17,7 +17,7 @@ Signature* lapack(std::string name) {
 // A matrix of any values, column after column.
 template <class T>
 struct matrix {
-  i64 rows, columns;
+  i64 rows = 0, columns = 0;
   std::vector<T> values = std::vector<T>(std::size_t(rows * columns));
 
   T& operator()(i64 i, i64 j) { return values[std::size_t(i + j * rows)]; }
