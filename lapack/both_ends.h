@@ -10,8 +10,9 @@
 
 namespace qvx::lapack {
 
-// Factorises A. With `Solve` the column b goes along: it is left as the first half of `solve_column`
-// leaves it. Returns the one-based place of the first pivot found to be zero or NaN, or 0.
+// Factorises A. With `Solve` the column b goes along: it is left as the first half of
+// `solve_column` leaves it. Returns the one-based place of the first pivot found to be zero or NaN,
+// or 0.
 template <bool Solve, class T>
 i64 eliminate_from_both_ends(i64 n, T* dl, T* d, const T* du, T* b) {
   const auto invert = [&](i64 i) {
@@ -78,16 +79,16 @@ QVX_INLINE inline void solve_inwards(const both_ends<Direction, T>& a, T* b, i64
   });
   const i64 both = std::min(a.above, a.below);
   run(0, both, down, up);
-  run(both, a.above, down);
-  run(both, a.below, up);
+  if (both < a.above) down.template take<1>(both);
+  if (both < a.below) up.template take<1>(both);
 
   const i64 middle = a.above;
   const auto from_above = a.multiplier(middle - 1) * above, from_below = a.beside(middle) * below;
   const auto x = read_row(first, middle);
   // The end that had fewer rows to go arrived first, the upper one when both had the same number.
   write_row(first, middle,
-            a.reciprocal(middle) * (a.above > a.below ? x - from_below - from_above
-                                                : x - from_above - from_below));
+            a.reciprocal(middle) *
+                (a.above > a.below ? x - from_below - from_above : x - from_above - from_below));
 }
 
 // And from the middle back to both ends.
@@ -105,15 +106,15 @@ QVX_INLINE inline void solve_outwards(const both_ends<Direction, T>& a, T* b, i6
                                     [&](i64 k, row<Panels, T>& x) QVX_INLINE {
                                       x = below = x - a.multiplier(middle + k - 1) * below;
                                     });
-  const i64 both = std::min(a.above, a.below) + 1;
-  run(1, both, up, down);
-  run(both, a.above + 1, up);
-  run(both, a.below + 1, down);
+  const i64 both = std::min(a.above, a.below);
+  run(1, both + 1, up, down);
+  if (both < a.above) up.template take<1>(both + 1);
+  if (both < a.below) down.template take<1>(both + 1);
 }
 
 template <int Direction, class T>
 void solve_both_ends(const both_ends<Direction, T>& a, T* b, i64 ld, i64 columns) {
-  each_columns(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
+  each_columns<2>(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
     solve_inwards<panels>(a, b, ld, left);
     solve_outwards<panels>(a, b, ld, left);
   });
@@ -132,9 +133,7 @@ void dttrsb(const char* trans, i64 n, i64 columns, const T* dl, const T* d, cons
   if (is_letter(trans, 'N'))
     solve_both_ends(both_ends<1, T>{n, dl, d, du}, b, ld, columns);
   else
-    solve_both_ends(
-        both_ends<-1, T>{n, dl, d, du, is_letter(trans, 'C')}, b + n - 1,
-        ld, columns);
+    solve_both_ends(both_ends<-1, T>{n, dl, d, du, is_letter(trans, 'C')}, b + n - 1, ld, columns);
 }
 
 // Factorises and solves.

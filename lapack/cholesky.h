@@ -1,7 +1,7 @@
 // The Cholesky factorisation of small matrices: A = L * L'.
 //
-// A few columns at a time. First comes their triangle on the diagonal, which tells whether they have
-// pivots. Then the rows below, each in registers from the first product to the last scaling.
+// A few columns at a time. First comes their triangle on the diagonal, which tells whether they
+// have pivots. Then the rows below, each in registers from the first product to the last scaling.
 #pragma once
 
 #include <cmath>
@@ -34,8 +34,8 @@ struct remainder<complex<R>> {
   pack<R> result() const { return subtract_add<R>(with_re, exchanged(with_im)); }
 };
 
-// One of the strides is gemm::unit_stride: the rows' for a lower triangle, the columns' for an upper
-// one, whose transpose is factorised. (A' = U' * conj(U), so nothing else changes.)
+// One of the strides is gemm::unit_stride: the rows' for a lower triangle, the columns' for an
+// upper one, whose transpose is factorised. (A' = U' * conj(U), so nothing else changes.)
 template <class T, class Row, class Column>
 class cholesky {
   using R = real_of<T>;
@@ -106,8 +106,8 @@ class cholesky {
         pack<T> earlier[steps.value];
         read<Count>(rows[p], k, earlier);
         unroll<steps>([&](auto u) QVX_INLINE {
-          unroll<Columns>(
-              [&](auto c) QVX_INLINE { left[p][c].take(earlier[u], *at(j + c, k + u)); });
+          unroll<Columns>([&](auto c)
+                              QVX_INLINE { left[p][c].take(earlier[u], *at(j + c, k + u)); });
         });
       });
     };
@@ -143,8 +143,7 @@ class cholesky {
       l.reciprocals[c] = positive ? 1 / pivot : 1;
       for (int i = c + 1; i < Columns; i++) l.entries[i][c] = l.entries[i][c] * l.reciprocals[c];
       for (int i = c + 1; i < Columns; i++)
-        for (int k = c + 1; k <= i; k++)
-          l.entries[i][k] -= l.entries[i][c] * conj(l.entries[k][c]);
+        for (int k = c + 1; k <= i; k++) l.entries[i][k] -= l.entries[i][c] * conj(l.entries[k][c]);
     }
     for (int i = 0; i < Columns; i++)
       for (int c = 0; c <= i; c++) *at(j + i, j + c) = l.entries[i][c];
@@ -157,9 +156,8 @@ class cholesky {
     reduce<Count>(rows, j, x);
     unroll<Columns>([&](auto c) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
-        unroll<c>([&](auto k) QVX_INLINE {
-          x[p][c] -= factor<T>(conj(l.entries[c][k])) * x[p][k];
-        });
+        unroll<c>([&](auto k)
+                      QVX_INLINE { x[p][c] -= factor<T>(conj(l.entries[c][k])) * x[p][k]; });
         x[p][c] *= repeated<T>(l.reciprocals[c]);
       });
     });

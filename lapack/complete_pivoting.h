@@ -1,5 +1,5 @@
-// The LU factorisation with complete pivoting: P * A * Q = L * U. The next pivot is looked for while
-// an elimination has the elements at hand.
+// The LU factorisation with complete pivoting: P * A * Q = L * U. The next pivot is looked for
+// while an elimination has the elements at hand.
 #pragma once
 
 #include <limits>
@@ -56,7 +56,8 @@ peak_of_matrix<real_of<T>> sweep(i64 n, const matrix_view<T>& a) {
 
 // The last element of that size.
 template <class T>
-std::pair<i64, i64> locate(i64 n, const matrix_view<T>& a, const peak_of_matrix<real_of<T>>& wanted) {
+std::pair<i64, i64> locate(i64 n, const matrix_view<T>& a,
+                           const peak_of_matrix<real_of<T>>& wanted) {
   for (i64 j = wanted.column; j >= 0; j--)
     for (i64 i = n - 1; i >= 0; i--)
       if (level1::magnitude(*a.at(i, j)) == wanted.size) return {i, j};

@@ -6,6 +6,6 @@
 #include "common/export.h"
 #include "qvx/lapack.h"
 
-#define LAPACK(name, type, ...)         \
+#define LAPACK(name, type, ...)        \
   QVX_EXPORT(qvx_lapack_ps_tq9_##name, \
              static_cast<qvx::signature::type*>(qvx::by_address<&__VA_ARGS__>))

@@ -41,8 +41,8 @@ struct recurrence {
   template <int Rows>
   QVX_INLINE void take(i64 first) const {
     row<Panels, T> x[Rows];
-    columns.template read<Rows>(first,
-                                [&](int i, int v, pack<T> part) QVX_INLINE { x[i].part[v] = part; });
+    columns.template read<Rows>(
+        first, [&](int i, int v, pack<T> part) QVX_INLINE { x[i].part[v] = part; });
     pack<T> results[Rows][Panels];
     unroll<Rows>([&](auto i) QVX_INLINE {
       step(first + i, x[i]);
@@ -96,11 +96,15 @@ QVX_INLINE inline auto rows_from(T* row, i64 ld, i64 columns) {
   return level3::panels_of<Panels, T>({row, Direction, ld}, columns);
 }
 
-// Calls use(panels, first column, columns left), as many at a time as the registers have room for.
-template <class T, class Use>
+// Calls use(panels, first column, columns left) with up to `Most` panels at a time.
+template <int Most, class T, class Use>
 QVX_INLINE inline void each_columns(T* b, i64 ld, i64 columns, Use&& use) {
-  level3::each_panels<(sizeof(T) == 4 ? 2 : 4), T>(
+  level3::each_panels<Most, T>(
       columns, [&](auto panels, i64 j) QVX_INLINE { use(panels, b + j * ld, columns - j); });
 }
+
+// As many as the registers have room for, where a recurrence runs alone.
+template <class T>
+inline constexpr int most_panels = sizeof(T) == 4 ? 2 : 4;
 
 }  // namespace qvx::lapack

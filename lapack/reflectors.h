@@ -10,25 +10,26 @@ using i64 = std::int64_t;
 // [x y ...] := [x y ...] * H for vectors x, y, ... and v = (1, w...).
 template <int Count, int Order, class T>
 QVX_INLINE inline void reflect(i64 i, T* const (&vectors)[Order], const factor<T>& tau,
-                               const factor<T> (&w)[Order - 1], const factor<T> (&w_conj)[Order - 1]) {
+                               const factor<T> (&w)[Order - 1],
+                               const factor<T> (&w_conj)[Order - 1]) {
   pack<T> x[Order];
   unroll<Order>([&](auto k) QVX_INLINE { x[k] = load<Count>(vectors[k] + i); });
   pack<T> sum = x[0];
   unroll<Order - 1>([&](auto k) QVX_INLINE { sum += w[k] * x[k + 1]; });
   const pack<T> t = tau * sum;
   store<Count>(vectors[0] + i, x[0] - t);
-  unroll<Order - 1>(
-      [&](auto k) QVX_INLINE { store<Count>(vectors[k + 1] + i, x[k + 1] - w_conj[k] * t); });
+  unroll<Order - 1>([&](auto k)
+                        QVX_INLINE { store<Count>(vectors[k + 1] + i, x[k + 1] - w_conj[k] * t); });
 }
 
 template <int Order, class T>
 void reflect_all(i64 n, T* const (&vectors)[Order], T tau, const T (&w)[Order - 1]) {
   factor<T> own[Order - 1], conjugated[Order - 1];
-  for (int k = 0; k < Order - 1; k++) own[k] = factor<T>(w[k]), conjugated[k] = factor<T>(conj(w[k]));
+  for (int k = 0; k < Order - 1; k++)
+    own[k] = factor<T>(w[k]), conjugated[k] = factor<T>(conj(w[k]));
   const factor<T> scale(tau);
   i64 i = 0;
-  for (; i <= n - width<T>; i += width<T>)
-    reflect<width<T>>(i, vectors, scale, own, conjugated);
+  for (; i <= n - width<T>; i += width<T>) reflect<width<T>>(i, vectors, scale, own, conjugated);
   for (; i < n; i++) reflect<1>(i, vectors, scale, own, conjugated);
 }
 

@@ -17,7 +17,7 @@ void lasr(i64 m, i64 n, const real_of<T>* c, const real_of<T>* s, T* a, i64 lda)
   if (m < 2) return;
   const i64 first = forward ? from_top : m - 1 - !from_top;  // of the rows that come by
   const i64 start = from_top ? 0 : m - 1, end = Pivot == 'v' ? m - 1 - start : start;
-  each_columns(a, lda, n, [&](auto panels, T* a, i64 left) QVX_INLINE {
+  each_columns<most_panels<T>>(a, lda, n, [&](auto panels, T* a, i64 left) QVX_INLINE {
     using row = lapack::row<panels, T>;
     const auto rows = rows_from<1, panels>(a, lda, left);
     row held = read_row(rows, start);

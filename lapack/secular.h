@@ -2,12 +2,12 @@
 //
 //   w(sigma) = 1 / rho + sum over j of z(j)^2 / (d(j)^2 - sigma^2) = 0
 //
-// for poles d(0) < d(1) < ... and rho > 0: the singular values of a diagonal matrix to which one row
-// was added. One lies between each pole and the next, and one above the last.
+// for poles d(0) < d(1) < ... and rho > 0: the singular values of a diagonal matrix to which one
+// row was added. One lies between each pole and the next, and one above the last.
 //
-// The unknown is the distance tau from the nearest pole. With each step it goes into all differences
-// d(j) - sigma and sums d(j) + sigma, so that these are exact to the last digits, however near a
-// pole the root is.
+// The unknown is the distance tau from the nearest pole. With each step it goes into all
+// differences d(j) - sigma and sums d(j) + sigma, so that these are exact to the last digits,
+// however near a pole the root is.
 #pragma once
 
 #include <algorithm>
@@ -42,7 +42,8 @@ R square(R x) {
   return x * x;
 }
 
-// The roots of c * x^2 - a * x + b = 0 with the two signs of the square root q, without cancellation.
+// The roots of c * x^2 - a * x + b = 0 with the two signs of the square root q, without
+// cancellation.
 template <class R>
 R root_plus(R c, R a, R b) {
   const R q = std::sqrt(std::fabs(a * a - 4 * b * c));
@@ -105,9 +106,7 @@ struct secular_equation {
     sum below, above;
     R w, slope, error;
 
-    bool is_zero() const {
-      return std::fabs(w) <= std::numeric_limits<R>::epsilon() / 2 * error;
-    }
+    bool is_zero() const { return std::fabs(w) <= std::numeric_limits<R>::epsilon() / 2 * error; }
   };
 };
 
@@ -146,12 +145,12 @@ class last_root : public secular_equation<R> {
     const R gap = (end - before) * (end + before), weight = square(z[last_]);
     if (w <= 0) {
       const R top = std::sqrt(end * end + rho);
-      const R limit =
-          square(z[last_ - 1]) / ((before + top) * (end - before + rho / (end + top))) +
-          weight / rho;
+      const R limit = square(z[last_ - 1]) / ((before + top) * (end - before + rho / (end + top))) +
+                      weight / rho;
       if (c <= limit) return rho;
     }
-    return change_of_root(end, root_plus(c, -c * gap + square(z[last_ - 1]) + weight, -weight * gap));
+    return change_of_root(end,
+                          root_plus(c, -c * gap + square(z[last_ - 1]) + weight, -weight * gap));
   }
 
   typename base::value evaluate() const {
@@ -201,7 +200,8 @@ class middle_root : public secular_equation<R> {
     for (int step = 2; step <= base::last_step; step++) {
       if (now.is_zero()) return true;
       now.w <= 0 ? low_ = std::max(low_, tau_) : high_ = std::min(high_, tau_);
-      const R change = bounded(now, three_poles_ ? three_pole_change(now, step) : two_pole_change(now));
+      const R change =
+          bounded(now, three_poles_ ? three_pole_change(now, step) : two_pole_change(now));
       tau_ += change;
       this->move(change);
       const R before = now.w;
@@ -275,8 +275,9 @@ class middle_root : public secular_equation<R> {
     const R a = (p + q) * w - p * q * now.slope, b = p * q * w;
     if (c != 0) return root_minus(c, a, b);
     if (a != 0) return b / a;
-    return b / (by_sides_ ? p * p * now.below.slope + q * q * now.above.slope
-                          : square(z[origin_]) + other * other * (now.below.slope + now.above.slope));
+    return b / (by_sides_
+                    ? p * p * now.below.slope + q * q * now.above.slope
+                    : square(z[origin_]) + other * other * (now.below.slope + now.above.slope));
   }
 
   // The same with the nearest pole and both its neighbours.

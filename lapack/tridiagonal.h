@@ -8,25 +8,17 @@
 
 namespace qvx::lapack {
 
-// Divides rows by one number. Its reciprocal needn't wait for the row; where that isn't accurate the
-// row is divided. D is the element type or its real type.
-template <class D>
-class divisor {
- public:
-  explicit divisor(D d) : d_(d), reciprocal_(divide(D(1), d)) {}
-
-  template <int Panels, class T>
-  QVX_INLINE row<Panels, T> operator()(row<Panels, T> x) const {
-    if (level3::is_accurate(reciprocal_)) [[likely]]
-      return factor<D>(reciprocal_) * x;
-    const pivot<D> d(d_);
-    for (pack<T>& part : x.part) part = d.divide(part, width<D>);
-    return x;
-  }
-
- private:
-  D d_, reciprocal_;
-};
+// x / d, for an element or a real number d. The reciprocal needn't wait for the row. Where it isn't
+// accurate the row is divided.
+template <class D, int Panels, class T>
+QVX_INLINE inline row<Panels, T> quotient(row<Panels, T> x, D d) {
+  const D reciprocal = divide(D(1), d);
+  if (level3::is_accurate(reciprocal)) [[likely]]
+    return factor<D>(reciprocal) * x;
+  const pivot<D> divisor(d);
+  for (pack<T>& part : x.part) part = divisor.divide(part, width<D>);
+  return x;
+}
 
 // An entry of a factor, or zero before the first one.
 template <class T>
@@ -50,7 +42,7 @@ QVX_INLINE inline void solve_upper(i64 n, const T* d, const T* du, const T* du2,
                         x -= entry_or_zero(du, n - 1, k - 1, up, conjugate) * latest;
                         const T pivot = d[up ? n - 1 - k : k];
                         before = latest;
-                        x = latest = divisor<T>(conjugate ? conj(pivot) : pivot)(x);
+                        x = latest = quotient(x, conjugate ? conj(pivot) : pivot);
                       }));
 }
 
@@ -103,15 +95,15 @@ QVX_INLINE inline void eliminate_transposed(i64 steps, const T* multipliers, boo
   write_row(rows, steps, upper);
 }
 
-// Solves with the factors of a pivoted elimination. For real matrices any code but 0 transposes; for
-// complex ones 1 transposes, and any other but 0 conjugates too.
+// Solves with the factors of a pivoted elimination. For real matrices any code but 0 transposes;
+// for complex ones 1 transposes, and any other but 0 conjugates too.
 template <class T>
 void gtts2(i64 code, i64 n, i64 columns, const T* dl, const T* d, const T* du, const T* du2,
            const i64* pivots, T* b, i64 ld) {
   if (n < 1) return;
   const auto exchanged = [=](i64 i) { return pivots[i] != i + 1; };
   const bool conjugate = is_complex<T> && code != 0 && code != 1;
-  each_columns(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
+  each_columns<most_panels<T>>(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
     if (code == 0) {
       eliminate<panels>(n - 1, dl, exchanged, b, ld, left);
       solve_upper<-1, panels>(n, d, du, du2, false, b, ld, left);
@@ -126,7 +118,7 @@ void gtts2(i64 code, i64 n, i64 columns, const T* dl, const T* d, const T* du, c
 template <class T>
 void solve_definite(bool upper, i64 n, i64 columns, const real_of<T>* d, const T* e, T* b, i64 ld) {
   if (n < 1) return;
-  each_columns(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
+  each_columns<most_panels<T>>(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
     using row = lapack::row<panels, T>;
     const auto forward = rows_from<1, panels>(b, ld, left);
     row latest = read_row(forward, 0);
@@ -134,12 +126,11 @@ void solve_definite(bool upper, i64 n, i64 columns, const real_of<T>* d, const T
           x = latest = x - factor<T>(upper ? conj(e[i - 1]) : e[i - 1]) * latest;
         }));
     const auto backward = rows_from<-1, panels>(b + n - 1, ld, left);
-    latest = divisor<real_of<T>>(d[n - 1])(latest);
+    latest = quotient(latest, d[n - 1]);
     write_row(backward, 0, latest);
     run(1, n, make_recurrence(backward, [&](i64 k, row& x) QVX_INLINE {
           const i64 i = n - 1 - k;
-          x = latest =
-              divisor<real_of<T>>(d[i])(x) - factor<T>(upper ? e[i] : conj(e[i])) * latest;
+          x = latest = quotient(x, d[i]) - factor<T>(upper ? e[i] : conj(e[i])) * latest;
         }));
   });
 }
@@ -188,16 +179,18 @@ void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
         steps++;
       else
         *info = first + steps + 1;
-    each_columns(b + first, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
-      eliminate<panels>(steps, multipliers, [&](i64 i) { return exchanged[i]; }, b, ld, left);
-    });
+    each_columns<most_panels<R>>(
+        b + first, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
+          eliminate<panels>(
+              steps, multipliers, [&](i64 i) { return exchanged[i]; }, b, ld, left);
+        });
   }
   if (n < 1 || *info != 0) return;
   if (d[n - 1] == 0) {
     *info = n;
     return;
   }
-  each_columns(b, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
+  each_columns<most_panels<R>>(b, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
     solve_upper<-1, panels>(n, d, du, dl, false, b, ld, left);
   });
 }

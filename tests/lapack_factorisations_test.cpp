@@ -45,16 +45,14 @@ template <class T>
 matrix<wide<T>> lower_factor(const matrix<T>& a, bool upper) {
   matrix<wide<T>> l{a.rows, a.rows};
   for (i64 j = 0; j < a.rows; j++)
-    for (i64 i = j; i < a.rows; i++)
-      l(i, j) = upper ? conjugate(widen(a(j, i))) : widen(a(i, j));
+    for (i64 i = j; i < a.rows; i++) l(i, j) = upper ? conjugate(widen(a(j, i))) : widen(a(i, j));
   return l;
 }
 
 TYPED_TEST(LapackFactorisations, Cholesky) {
   using T = TypeParam;
   for (const bool upper : {false, true}) {
-    const auto potrf =
-        lapack<T, signature::potrf<T>>(upper ? "*potrf_u_small" : "*potrf_l_small");
+    const auto potrf = lapack<T, signature::potrf<T>>(upper ? "*potrf_u_small" : "*potrf_l_small");
     for (const i64 n : orders) {
       const i64 ld = n + 2;
       const auto a = random_definite<T>(n);
@@ -238,8 +236,7 @@ TYPED_TEST(LapackFactorisations, CompletePivoting) {
       }
     auto product = l * u;
     for (i64 k = n - 1; k >= 0; k--) {
-      for (i64 i = 0; i < n; i++)
-        std::swap(product(i, k), product(i, columns[std::size_t(k)] - 1));
+      for (i64 i = 0; i < n; i++) std::swap(product(i, k), product(i, columns[std::size_t(k)] - 1));
       for (i64 j = 0; j < n; j++) std::swap(product(k, j), product(rows[std::size_t(k)] - 1, j));
     }
     expect_near<T>(product, widened(a), 10 + double(n), "order " + std::to_string(n));

@@ -86,7 +86,8 @@ TYPED_TEST(LapackNorms, OfAllShapesAndSizes) {
               const auto expected = norm(char(std::toupper(letter)), whole);
               const auto found =
                   this->call(k, letter, uplo, rows, n, cells.data(), ld, work.data());
-              ASSERT_LE(std::abs(found - expected), expected * 20 * std::numeric_limits<R>::epsilon())
+              ASSERT_LE(std::abs(found - expected),
+                        expected * 20 * std::numeric_limits<R>::epsilon())
                   << letter << ' ' << uplo << ' ' << rows << " x " << n << " times " << scale;
               if (k == kind::general && std::toupper(letter) == 'I')
                 for (i64 i = 0; i < rows; i++) {
@@ -114,7 +115,9 @@ TYPED_TEST(LapackNorms, ExceptionalValues) {
         for (i64 place = 0; place < n * n; place++) {
           if (!this->reads(k, uplo, place % n, place / n)) continue;
           matrix<T> a{n, n, std::vector<T>(21 * 21, T(R(0.5)))};
-          const auto value = [&] { return this->call(k, letter, uplo, n, n, a.data(), n, work.data()); };
+          const auto value = [&] {
+            return this->call(k, letter, uplo, n, n, a.data(), n, work.data());
+          };
           a.values[std::size_t(place)] = T(-infinity);
           ASSERT_EQ(value(), infinity) << letter << uplo << place;
           if constexpr (is_complex<T>)
@@ -132,7 +135,8 @@ TYPED_TEST(LapackNorms, OfNothing) {
   for (const kind k : this->kinds())
     for (const char letter : {'M', 'O', 'I', 'F', 'X'})
       for (const i64 n : {0, -1}) {
-        EXPECT_EQ(this->call(k, letter, 'U', n, 3 * (k == kind::general) + n, nullptr, 1, nullptr), 0);
+        EXPECT_EQ(this->call(k, letter, 'U', n, 3 * (k == kind::general) + n, nullptr, 1, nullptr),
+                  0);
         EXPECT_EQ(this->call(k, letter, 'L', 3, n, nullptr, 1, nullptr), 0);
       }
 }

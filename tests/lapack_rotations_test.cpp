@@ -55,7 +55,8 @@ TYPED_TEST(LapackRotations, Vectors) {
   using T = TypeParam;
   using R = real_of<T>;
   const auto lartv = lapack<T, signature::lartv<T>>("*lartv");
-  const i64 increments[][3] = {{1, 1, 1}, {2, 1, 1}, {1, -3, 2}, {-1, -1, 1}, {0, 1, 1}, {1, 1, -1}};
+  const i64 increments[][3] = {{1, 1, 1},   {2, 1, 1}, {1, -3, 2},
+                               {-1, -1, 1}, {0, 1, 1}, {1, 1, -1}};
   for (const i64 n : {-1, 0, 1, 2, 3, 4, 7, 8, 21})
     for (const auto& [incx, incy, incc] : increments) {
       const i64 most = 70, middle = 65;

@@ -50,7 +50,8 @@ TYPED_TEST(LapackSingularValues, RootsOfTheSecularEquation) {
             long double w = 1 / static_cast<long double>(rho), size = w;
             for (i64 j = 0; j < n; j++) {
               const long double weight = z[std::size_t(j)];
-              const long double term = weight * weight / (static_cast<long double>(delta[j]) * work[j]);
+              const long double term =
+                  weight * weight / (static_cast<long double>(delta[j]) * work[j]);
               w += term;
               size += std::abs(term);
               ASSERT_EQ(delta[j] > 0, j >= i) << "beside the wrong pole";
@@ -162,10 +163,9 @@ TYPED_TEST(LapackSingularValues, MergeOfTwoBlocks) {
     auto u2 = stored(old_u, ldu), vt2 = stored(old_vt, ldvt);
     std::vector<T> d(static_cast<std::size_t>(k));
     i64 info = 7;
-    lapack<T, signature::lasd3<T>>("*lasd3")(&c.nl, &c.nr, &c.sqre, &k, d.data(), q.data(), &ldq,
-                                             poles.data(), u.data(), &ldu, u2.data(), &ldu,
-                                             vt.data(), &ldvt, vt2.data(), &ldvt, order.data(),
-                                             sizes, z.data(), &info);
+    lapack<T, signature::lasd3<T>>("*lasd3")(
+        &c.nl, &c.nr, &c.sqre, &k, d.data(), q.data(), &ldq, poles.data(), u.data(), &ldu,
+        u2.data(), &ldu, vt.data(), &ldvt, vt2.data(), &ldvt, order.data(), sizes, z.data(), &info);
     ASSERT_EQ(info, 0);
     EXPECT_TRUE(std::is_sorted(d.begin(), d.end()));
     matrix<T> new_u{rows, k}, new_vt{k, columns};
@@ -183,18 +183,17 @@ TYPED_TEST(LapackSingularValues, MergeOfTwoBlocks) {
 TYPED_TEST(LapackSingularValues, MergeReportsItsArguments) {
   using T = TypeParam;
   // nl, nr, sqre, k, ldq, ldu, ldu2, ldvt, ldvt2 and the place that is reported
-  const i64 cases[][10] = {{0, 2, 1, 3, 9, 9, 9, 9, 9, 1}, {2, 0, 2, 3, 9, 9, 9, 9, 9, 2},
-                           {2, 2, 2, 3, 9, 9, 9, 9, 9, 3}, {2, 2, 2, 0, 9, 9, 9, 9, 9, 4},
-                           {2, 2, 1, 6, 9, 9, 9, 9, 9, 4}, {2, 2, 1, 3, 2, 9, 9, 9, 9, 7},
+  const i64 cases[][10] = {{0, 2, 1, 3, 9, 9, 9, 9, 9, 1},  {2, 0, 2, 3, 9, 9, 9, 9, 9, 2},
+                           {2, 2, 2, 3, 9, 9, 9, 9, 9, 3},  {2, 2, 2, 0, 9, 9, 9, 9, 9, 4},
+                           {2, 2, 1, 6, 9, 9, 9, 9, 9, 4},  {2, 2, 1, 3, 2, 9, 9, 9, 9, 7},
                            {2, 2, 1, 3, 9, 4, 4, 9, 9, 10}, {2, 2, 1, 3, 9, 9, 4, 9, 9, 12},
                            {2, 2, 1, 3, 9, 9, 9, 5, 9, 14}, {2, 2, 1, 3, 9, 9, 9, 9, 5, 16}};
   for (const auto& c : cases) {
     i64 info = 7;
     core::take_message();
-    lapack<T, signature::lasd3<T>>("*lasd3")(&c[0], &c[1], &c[2], &c[3], nullptr, nullptr, &c[4],
-                                             nullptr, nullptr, &c[5], nullptr, &c[6], nullptr,
-                                             &c[7], nullptr, &c[8], nullptr, nullptr, nullptr,
-                                             &info);
+    lapack<T, signature::lasd3<T>>("*lasd3")(
+        &c[0], &c[1], &c[2], &c[3], nullptr, nullptr, &c[4], nullptr, nullptr, &c[5], nullptr,
+        &c[6], nullptr, &c[7], nullptr, &c[8], nullptr, nullptr, nullptr, &info);
     EXPECT_EQ(info, -c[9]);
     EXPECT_EQ(core::take_message(), (std::is_same_v<T, float> ? "SLASD3" : "DLASD3"));
   }

@@ -52,7 +52,8 @@ void expect_solutions(const matrix<wide<T>>& a, Solve solve, const std::string& 
                    what + ", order " + std::to_string(n) + ", columns " + std::to_string(columns));
     if (columns == 1) alone = x.values;
     for (i64 i = 0; i < n; i++)
-      ASSERT_TRUE(same_bits(x(i, 0), alone[std::size_t(i)])) << what << " depends on its neighbours";
+      ASSERT_TRUE(same_bits(x(i, 0), alone[std::size_t(i)]))
+          << what << " depends on its neighbours";
   }
 }
 
@@ -87,10 +88,10 @@ TYPED_TEST(LapackTridiagonal, FromBothEnds) {
           diagonals<T> fresh(n);
           i64 info = 7;
           lapack<T, signature::dtsvb<T>>("*dtsvb")(&n, columns, fresh.dl.data(), fresh.d.data(),
-                                                   fresh.du.data(), b, *columns == 1 ? nullptr : ldb,
-                                                   &info);
+                                                   fresh.du.data(), b,
+                                                   *columns == 1 ? nullptr : ldb, &info);
           EXPECT_EQ(info, 0);
-          for (i64 i = 0; i < n && *columns > 0; i++) EXPECT_EQ(fresh.d[i], m.d[i]);
+          for (i64 i = 0; i<n&& * columns> 0; i++) EXPECT_EQ(fresh.d[i], m.d[i]);
           for (i64 i = 0; i < n - 1 && *columns > 0; i++) EXPECT_EQ(fresh.dl[i], m.dl[i]);
         },
         "dtsvb");
@@ -171,7 +172,9 @@ TYPED_TEST(LapackTridiagonal, WithRowInterchanges) {
     const pivoted<T> f(m);
     for (const i64 code : {0, 1, 2, -1})
       expect_solutions<T>(
-          operated(a, code == 0 ? 'N' : code == 1 ? 'T' : 'C'),
+          operated(a, code == 0   ? 'N'
+                      : code == 1 ? 'T'
+                                  : 'C'),
           [&](const i64* columns, T* b, const i64* ldb) {
             gtts2(&code, &n, columns, m.dl.data(), m.d.data(), m.du.data(), f.du2.data(),
                   f.pivots.data(), b, ldb);
