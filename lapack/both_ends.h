@@ -10,9 +10,8 @@
 
 namespace qvx::lapack {
 
-// Factorises A. With `Solve` the column b goes along: it is left as the first half of
-// `solve_column` leaves it. Returns the one-based place of the first pivot found to be zero or NaN,
-// or 0.
+// Factorises A. With `Solve` the column b goes along, as in `solve_inwards`. Returns the one-based
+// place of the first pivot found to be zero or NaN, or 0.
 template <bool Solve, class T>
 i64 eliminate_from_both_ends(i64 n, T* dl, T* d, const T* du, T* b) {
   const auto invert = [&](i64 i) {
@@ -43,25 +42,16 @@ i64 eliminate_from_both_ends(i64 n, T* dl, T* d, const T* du, T* b) {
 }
 
 // A factorised matrix as the solves see it. Its transpose is the same turned by half a circle: the
-// arrays run backwards, and so do the rows of B.
+// diagonals run backwards, and so do the rows of B.
 template <int Direction, class T>
 struct both_ends {
   i64 n;
-  const T *dl, *d, *du;
-  bool conjugate = false;
+  diagonal<Direction, T> dl, d, du;
   i64 above = Direction > 0 ? n / 2 : (n - 1) / 2;  // rows before the one in the middle
   i64 below = n - 1 - above;
 
-  factor<T> multiplier(i64 i) const { return entry(dl, n - 1, i); }
-  factor<T> reciprocal(i64 i) const { return entry(d, n, i); }
-  factor<T> beside(i64 i) const { return entry(du, n - 1, i); }
-
- private:
-  factor<T> entry(const T* array, i64 length, i64 i) const {
-    if (i < 0 || i >= length) return factor<T>(T(0));
-    const T value = array[Direction > 0 ? i : length - 1 - i];
-    return factor<T>(conjugate ? conj(value) : value);
-  }
+  both_ends(i64 n, const T* dl, const T* d, const T* du, bool conjugate = false)
+      : n(n), dl{dl, n - 1, conjugate}, d{d, n, conjugate}, du{du, n - 1, conjugate} {}
 };
 
 // From both ends to the middle. `b` is the first row in the matrix's direction.
@@ -70,12 +60,11 @@ QVX_INLINE inline void solve_inwards(const both_ends<Direction, T>& a, T* b, i64
   const auto first = rows_from<Direction, Panels>(b, ld, columns);
   const auto last = rows_from<-Direction, Panels>(b + (a.n - 1) * Direction, ld, columns);
   row<Panels, T> above, below;  // the latest results
-  const auto down = make_recurrence(first, [&](i64 i, row<Panels, T>& x) QVX_INLINE {
-    x = above = x - a.multiplier(i - 1) * above;
-  });
+  const auto down = make_recurrence(
+      first, [&](i64 i, row<Panels, T>& x) QVX_INLINE { x = above = x - a.dl(i - 1) * above; });
   const auto up = make_recurrence(last, [&](i64 k, row<Panels, T>& x) QVX_INLINE {
     const i64 i = a.n - 1 - k;
-    x = below = a.reciprocal(i) * (x - a.beside(i) * below);
+    x = below = a.d(i) * (x - a.du(i) * below);
   });
   const i64 both = std::min(a.above, a.below);
   run(0, both, down, up);
@@ -83,11 +72,11 @@ QVX_INLINE inline void solve_inwards(const both_ends<Direction, T>& a, T* b, i64
   if (both < a.below) up.template take<1>(both);
 
   const i64 middle = a.above;
-  const auto from_above = a.multiplier(middle - 1) * above, from_below = a.beside(middle) * below;
+  const auto from_above = a.dl(middle - 1) * above, from_below = a.du(middle) * below;
   const auto x = read_row(first, middle);
   // The end that had fewer rows to go arrived first, the upper one when both had the same number.
   write_row(first, middle,
-            a.reciprocal(middle) *
+            a.d(middle) *
                 (a.above > a.below ? x - from_below - from_above : x - from_above - from_below));
 }
 
@@ -100,12 +89,11 @@ QVX_INLINE inline void solve_outwards(const both_ends<Direction, T>& a, T* b, i6
   const auto up = make_recurrence(rows_from<-Direction, Panels>(x, ld, columns),
                                   [&](i64 k, row<Panels, T>& x) QVX_INLINE {
                                     const i64 i = middle - k;
-                                    x = above = a.reciprocal(i) * (x - a.beside(i) * above);
+                                    x = above = a.d(i) * (x - a.du(i) * above);
                                   });
-  const auto down = make_recurrence(rows_from<Direction, Panels>(x, ld, columns),
-                                    [&](i64 k, row<Panels, T>& x) QVX_INLINE {
-                                      x = below = x - a.multiplier(middle + k - 1) * below;
-                                    });
+  const auto down = make_recurrence(
+      rows_from<Direction, Panels>(x, ld, columns),
+      [&](i64 k, row<Panels, T>& x) QVX_INLINE { x = below = x - a.dl(middle + k - 1) * below; });
   const i64 both = std::min(a.above, a.below);
   run(1, both + 1, up, down);
   if (both < a.above) up.template take<1>(both + 1);
@@ -131,9 +119,9 @@ void dttrsb(const char* trans, i64 n, i64 columns, const T* dl, const T* d, cons
   *info = 0;
   if (n < 1 || columns < 1) return;
   if (is_letter(trans, 'N'))
-    solve_both_ends(both_ends<1, T>{n, dl, d, du}, b, ld, columns);
+    solve_both_ends(both_ends<1, T>(n, dl, d, du), b, ld, columns);
   else
-    solve_both_ends(both_ends<-1, T>{n, dl, d, du, is_letter(trans, 'C')}, b + n - 1, ld, columns);
+    solve_both_ends(both_ends<-1, T>(n, dl, d, du, is_letter(trans, 'C')), b + n - 1, ld, columns);
 }
 
 // Factorises and solves.
@@ -143,10 +131,10 @@ void dtsvb(i64 n, i64 columns, T* dl, T* d, const T* du, T* b, const i64* ld, i6
   if (n < 1 || columns == 0) return;
   if (columns == 1) {
     *info = eliminate_from_both_ends<true>(n, dl, d, du, b);
-    if (*info == 0) solve_outwards<1>(both_ends<1, T>{n, dl, d, du}, b, n, 1);
+    if (*info == 0) solve_outwards<1>(both_ends<1, T>(n, dl, d, du), b, n, 1);
   } else {
     *info = eliminate_from_both_ends<false, T>(n, dl, d, du, nullptr);
-    if (*info == 0) solve_both_ends(both_ends<1, T>{n, dl, d, du}, b, *ld, columns);
+    if (*info == 0) solve_both_ends(both_ends<1, T>(n, dl, d, du), b, *ld, columns);
   }
 }
 

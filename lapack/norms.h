@@ -65,7 +65,7 @@ QVX_INLINE inline void each_pack(i64 n, Take take) {
 
 // The largest number so far, or a NaN if there was one.
 template <class R>
-class largest {
+class maximum {
  public:
   void take(R x) {
     if (x > value_ || x != x) value_ = x;
@@ -86,7 +86,7 @@ R largest_modulus(i64 n, const T* x) {
   });
   const R sum = add_places(level1::merge<4>(sums));
   if (sum != sum) return sum;
-  largest<R> result;
+  maximum<R> result;
   for (const pack<R>& v : most)
     for (int k = 0; k < width<R>; k++) result.take(v[k]);
   return result.value();
@@ -123,7 +123,7 @@ R largest_row_sum(i64 m, i64 n, const T* a, i64 lda, R* sums) {
   i64 j = 0;
   for (; j <= n - 4; j += 4) add_columns(constant<4>{}, j);
   for (; j < n; j++) add_columns(constant<1>{}, j);
-  largest<R> result;
+  maximum<R> result;
   for (i64 i = 0; i < m; i++) result.take(sums[i]);
   return result.value();
 }
@@ -147,7 +147,7 @@ double sum_of_squares(i64 n, const T* x, double scale) {
 template <class T, class R = real_of<T>>
 R lange(const char* norm, i64 m, i64 n, const T* a, i64 lda, R* work) {
   if (m < 1 || n < 1) return 0;
-  largest<R> result;
+  maximum<R> result;
   if (is_letter(norm, 'M')) {
     for (i64 j = 0; j < n; j++) result.take(largest_modulus(m, a + j * lda));
   } else if (is_letter(norm, 'O') || *norm == '1') {
@@ -191,7 +191,7 @@ struct stored_triangle {
 template <bool Hermitian, class T, class R = real_of<T>>
 R largest_sum(const stored_triangle<Hermitian, T>& a, R* sums) {
   std::fill_n(sums, a.n, R(0));
-  largest<R> result;
+  maximum<R> result;
   for (i64 j = 0; j < a.n; j++) {
     R* const of_rows = sums + a.first(j);
     const R sum = sum_moduli(a.rows(j), a.column(j), [=](auto count, i64 i, auto m) QVX_INLINE {
@@ -227,7 +227,7 @@ R lansy(const char* norm, const char* uplo, i64 n, const T* a, i64 lda, R* work)
       }
       return 2 * beside + diagonal;
     });
-  largest<R> result;
+  maximum<R> result;
   for (i64 j = 0; j < n; j++) {
     result.take(largest_modulus(matrix.rows(j), matrix.column(j)));
     result.take(matrix.diagonal(j));

@@ -96,6 +96,22 @@ QVX_INLINE inline auto rows_from(T* row, i64 ld, i64 columns) {
   return level3::panels_of<Panels, T>({row, Direction, ld}, columns);
 }
 
+// The entries of a diagonal, from the first one (1) or from the last one (-1), with zeros around
+// them.
+template <int Direction, class T>
+struct diagonal {
+  const T* entries;
+  i64 length;
+  bool conjugate = false;
+
+  T operator[](i64 i) const {
+    if (i < 0 || i >= length) return T(0);
+    const T entry = entries[Direction > 0 ? i : length - 1 - i];
+    return conjugate ? conj(entry) : entry;
+  }
+  factor<T> operator()(i64 i) const { return factor<T>((*this)[i]); }
+};
+
 // Calls use(panels, first column, columns left) with up to `Most` panels at a time.
 template <int Most, class T, class Use>
 QVX_INLINE inline void each_columns(T* b, i64 ld, i64 columns, Use&& use) {

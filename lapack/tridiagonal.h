@@ -20,29 +20,19 @@ QVX_INLINE inline row<Panels, T> quotient(row<Panels, T> x, D d) {
   return x;
 }
 
-// An entry of a factor, or zero before the first one.
-template <class T>
-QVX_INLINE inline factor<T> entry_or_zero(const T* array, i64 length, i64 k, bool backwards,
-                                          bool conjugate) {
-  if (k < 0) return factor<T>(T(0));
-  const T value = array[backwards ? length - 1 - k : k];
-  return factor<T>(conjugate ? conj(value) : value);
-}
-
 // U with the diagonals d, du and du2. Solves with it go up the rows, those with its transpose down.
 template <int Direction, int Panels, class T>
 QVX_INLINE inline void solve_upper(i64 n, const T* d, const T* du, const T* du2, bool conjugate,
                                    T* b, i64 ld, i64 columns) {
-  constexpr bool up = Direction < 0;
+  const diagonal<Direction, T> pivots{d, n, conjugate}, next{du, n - 1, conjugate},
+      second{du2, n - 2, conjugate};
   row<Panels, T> latest, before;
   run(0, n,
-      make_recurrence(rows_from<Direction, Panels>(up ? b + n - 1 : b, ld, columns),
-                      [&](i64 k, row<Panels, T>& x) QVX_INLINE {
-                        x -= entry_or_zero(du2, n - 2, k - 2, up, conjugate) * before;
-                        x -= entry_or_zero(du, n - 1, k - 1, up, conjugate) * latest;
-                        const T pivot = d[up ? n - 1 - k : k];
+      make_recurrence(rows_from<Direction, Panels>(Direction > 0 ? b : b + n - 1, ld, columns),
+                      [&](i64 i, row<Panels, T>& x) QVX_INLINE {
+                        x = quotient(x - second(i - 2) * before - next(i - 1) * latest, pivots[i]);
                         before = latest;
-                        x = latest = quotient(x, conjugate ? conj(pivot) : pivot);
+                        latest = x;
                       }));
 }
 
@@ -83,12 +73,12 @@ QVX_INLINE inline void eliminate(i64 steps, const T* multipliers, Exchanged exch
 template <int Panels, class T, class Exchanged>
 QVX_INLINE inline void eliminate_transposed(i64 steps, const T* multipliers, bool conjugate,
                                             Exchanged exchanged, T* b, i64 ld, i64 columns) {
+  const diagonal<-1, T> factors{multipliers, steps, conjugate};
   const auto rows = rows_from<-1, Panels>(b + steps, ld, columns);
   auto upper = read_row(rows, 0);
   run(1, steps + 1, make_recurrence<1>(rows, [&](i64 k, row<Panels, T>& x) QVX_INLINE {
         const selection exchange(exchanged(steps - k));
-        const T multiplier = multipliers[steps - k];
-        const auto reduced = x - factor<T>(conjugate ? conj(multiplier) : multiplier) * upper;
+        const auto reduced = x - factors(k - 1) * upper;
         x = exchange(reduced, upper);
         upper = exchange(upper, reduced);
       }));
@@ -118,19 +108,19 @@ void gtts2(i64 code, i64 n, i64 columns, const T* dl, const T* d, const T* du, c
 template <class T>
 void solve_definite(bool upper, i64 n, i64 columns, const real_of<T>* d, const T* e, T* b, i64 ld) {
   if (n < 1) return;
+  const diagonal<1, T> above{e, n - 1, upper};
+  const diagonal<-1, T> below{e, n - 1, !upper};
+  const diagonal<-1, real_of<T>> pivots{d, n};
   each_columns<most_panels<T>>(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
     using row = lapack::row<panels, T>;
-    const auto forward = rows_from<1, panels>(b, ld, left);
-    row latest = read_row(forward, 0);
-    run(1, n, make_recurrence(forward, [&](i64 i, row& x) QVX_INLINE {
-          x = latest = x - factor<T>(upper ? conj(e[i - 1]) : e[i - 1]) * latest;
+    row latest;
+    run(0, n, make_recurrence(rows_from<1, panels>(b, ld, left), [&](i64 i, row& x) QVX_INLINE {
+          x = latest = x - above(i - 1) * latest;
         }));
-    const auto backward = rows_from<-1, panels>(b + n - 1, ld, left);
-    latest = quotient(latest, d[n - 1]);
-    write_row(backward, 0, latest);
-    run(1, n, make_recurrence(backward, [&](i64 k, row& x) QVX_INLINE {
-          const i64 i = n - 1 - k;
-          x = latest = quotient(x, d[i]) - factor<T>(upper ? e[i] : conj(e[i])) * latest;
+    latest = {};
+    run(0, n,
+        make_recurrence(rows_from<-1, panels>(b + n - 1, ld, left), [&](i64 i, row& x) QVX_INLINE {
+          x = latest = quotient(x, pivots[i]) - below(i - 1) * latest;
         }));
   });
 }
