@@ -24,7 +24,7 @@ void multiply(i64 m, i64 n, i64 depth, matrix_view<R> a, matrix_view<R> b, matri
 }
 
 template <class R>
-void copy_rows(i64 m, i64 n, matrix_view<R> from, matrix_view<R> to) {
+void copy_block(i64 m, i64 n, matrix_view<R> from, matrix_view<R> to) {
   for (i64 j = 0; j < n; j++)
     for (i64 i = 0; i < m; i++) *to.at(i, j) = *from.at(i, j);
 }
@@ -101,8 +101,8 @@ struct merge {
     if (upper > 0) multiply(upper_rows, k, upper, u2.sub(0, 1), q.sub(1, 0), u);
     if (both > 0)
       multiply(upper_rows, k, both, u2.sub(0, with_both), q.sub(with_both, 0), u, upper > 0);
-    if (upper == 0 && both == 0) copy_rows(upper_rows, k, u2, u);
-    copy_rows(1, k, q, u.sub(upper_rows, 0));
+    if (upper == 0 && both == 0) copy_block(upper_rows, k, u2, u);
+    copy_block(1, k, q, u.sub(upper_rows, 0));
     multiply(lower_rows, k, lower + both, u2.sub(upper_rows + 1, 1 + upper), q.sub(1 + upper, 0),
              u.sub(upper_rows + 1, 0));
   }
@@ -114,9 +114,10 @@ struct merge {
     const i64 split = upper_rows + 1, with_both = 1 + upper + lower;
     multiply(k, split, 1 + upper, q, vt2, vt);
     if (both > 0) multiply(k, split, both, q.sub(0, with_both), vt2.sub(with_both, 0), vt, true);
-    // The first row moves beside the groups that it is multiplied with.
-    copy_rows(k, upper > 0, q, q.sub(0, upper));
-    if (upper > 0) copy_rows(1, columns - split, vt2.sub(0, split), vt2.sub(upper, split));
+    if (upper > 0) {  // The first row moves beside the groups that it is multiplied with.
+      copy_block(k, 1, q, q.sub(0, upper));
+      copy_block(1, columns - split, vt2.sub(0, split), vt2.sub(upper, split));
+    }
     multiply(k, columns - split, 1 + lower + both, q.sub(0, upper), vt2.sub(upper, split),
              vt.sub(0, split));
   }
@@ -150,7 +151,7 @@ void lasd3(i64 upper_rows, i64 lower_rows, i64 extra, i64 k, R* d, R* q, i64 ldq
       old_right{vt2, 1, ldvt2}, work{q, 1, ldq};
   if (k == 1) {
     d[0] = std::fabs(z[0]);
-    copy_rows(1, columns, old_right, right);
+    copy_block(1, columns, old_right, right);
     for (i64 i = 0; i < rows; i++) u[i] = z[0] > 0 ? u2[i] : -u2[i];
     return;
   }

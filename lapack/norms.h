@@ -10,133 +10,112 @@ using level1::i64;
 using level1::single;
 using level1::whole;
 
-// sqrt(re^2 + im^2) of two numbers, without care for the range.
-inline __m128d root_of_squares(__m128d a, __m128d b) {
-  a *= a, b *= b;
-  return _mm_sqrt_pd(_mm_unpacklo_pd(a, b) + _mm_unpackhi_pd(a, b));
-}
-
-// The same for numbers whose squares may leave the range.
+// The modulus of a number whose squares may leave the range.
 [[gnu::noinline]] inline double scaled_modulus(cdouble z) {
   const double scale = power_near_inverse(z), re = z.re * scale, im = z.im * scale;
   return std::sqrt(re * re + im * im) / scale;
 }
 
-// The moduli of as many elements as a pack has real numbers, or of one.
-inline __m128 moduli(whole, const float* x) {
-  return level1::magnitude(load(x));
-}
-inline __m128d moduli(whole, const double* x) {
-  return level1::magnitude(load(x));
-}
-inline __m128 moduli(whole, const cfloat* x) {
-  const auto pair = [](__m128 v) {
-    return _mm_cvtpd_ps(root_of_squares(_mm_cvtps_pd(v), _mm_cvtps_pd(_mm_movehl_ps(v, v))));
-  };
-  return _mm_movelh_ps(pair(load(x)), pair(load(x + 2)));
-}
-inline __m128d moduli(whole, const cdouble* x) {
-  const __m128d root = root_of_squares(load(x), load(x + 1));
-  const __m128d safe = (__m128d)((root > 0x1p-480) & (root < 0x1p480));
-  if (_mm_movemask_pd(safe) == 3) [[likely]]
-    return root;
-  return __m128d{scaled_modulus(x[0]), scaled_modulus(x[1])};
-}
-template <class T>
-pack<real_of<T>> moduli(single, const T* x) {
-  if constexpr (!is_complex<T>)
-    return level1::magnitude(load<1>(x));
-  else if constexpr (sizeof(T) == 8)
-    return pack<T>{float(std::sqrt(double(x->re) * x->re + double(x->im) * x->im))};
-  else
-    return pack<T>{scaled_modulus(*x)};
+// The moduli of two elements, or of one and a zero. Everything here is added up in double
+// precision: sums of floats would soon outgrow their terms.
+template <class Count, class T>
+QVX_INLINE inline __m128d moduli(Count count, const T* x) {
+  if constexpr (!is_complex<T>) {
+    return level1::magnitude(load_double(count, x));
+  } else {
+    const T* const other = x + std::is_same_v<Count, whole>;
+    const __m128d a = load_double(whole{}, &x->re), b = load_double(whole{}, &other->re);
+    const __m128d squares = a * a, more = b * b;
+    __m128d root = _mm_sqrt_pd(_mm_unpacklo_pd(squares, more) + _mm_unpackhi_pd(squares, more));
+    if constexpr (std::is_same_v<T, cdouble>)
+      if (_mm_movemask_pd(__m128d((root > 0x1p-480) & (root < 0x1p480))) != 3) [[unlikely]]
+        root = __m128d{scaled_modulus(*x), scaled_modulus(*other)};
+    return std::is_same_v<Count, whole> ? root : _mm_move_sd(__m128d{}, root);
+  }
 }
 
 // Calls take(k, whole or single, i) until n elements are done, with k = 0, 1, 2, 3 in turn.
-template <class R, class Take>
-QVX_INLINE inline void each_pack(i64 n, Take take) {
-  constexpr int step = width<R>, sums = 4;
+template <class Take>
+QVX_INLINE inline void each_pair(i64 n, Take take) {
   i64 i = 0;
-  for (; i <= n - sums * step; i += sums * step)
-    unroll<sums>([&](auto k) QVX_INLINE { take(k, whole{}, i + k * step); });
-  for (; i <= n - step; i += step) take(0, whole{}, i);
-  for (; i < n; i++) take(0, single{}, i);
+  for (; i <= n - 8; i += 8) unroll<4>([&](auto k) QVX_INLINE { take(k, whole{}, i + 2 * k); });
+  for (; i <= n - 2; i += 2) take(0, whole{}, i);
+  if (i < n) take(0, single{}, i);
 }
 
 // The largest number so far, or a NaN if there was one.
-template <class R>
 class maximum {
  public:
-  void take(R x) {
+  void take(double x) {
     if (x > value_ || x != x) value_ = x;
   }
-  R value() const { return value_; }
+  double value() const { return value_; }
 
  private:
-  R value_ = 0;
+  double value_ = 0;
 };
 
-template <class T, class R = real_of<T>>
-R largest_modulus(i64 n, const T* x) {
-  pack<R> most[4] = {}, sums[4] = {};  // the sum is NaN if a term is
-  each_pack<R>(n, [&](int k, auto count, i64 i) QVX_INLINE {
-    const pack<R> m = moduli(count, x + i);
-    most[k] = m > most[k] ? m : most[k];
+template <class T>
+double largest_modulus(i64 n, const T* x) {
+  __m128d most[4] = {}, sums[4] = {};  // the sum is NaN if a term is
+  each_pair(n, [&](int k, auto count, i64 i) QVX_INLINE {
+    const __m128d m = moduli(count, x + i);
+    most[k] = _mm_max_pd(m, most[k]);
     sums[k] += m;
   });
-  const R sum = add_places(level1::merge<4>(sums));
-  if (sum != sum) return sum;
-  maximum<R> result;
-  for (const pack<R>& v : most)
-    for (int k = 0; k < width<R>; k++) result.take(v[k]);
-  return result.value();
+  maximum result;
+  for (const __m128d v : most)
+    for (const int k : {0, 1}) result.take(v[k]);
+  const double sum = add_places(level1::merge<4>(sums));
+  return sum != sum ? sum : result.value();
 }
 
-// The sum of the moduli. Long vectors are cut, for a sum mustn't outgrow its terms. `also(count, i,
-// moduli)` sees the packs.
-template <class T, class R = real_of<T>, class Also>
-QVX_INLINE inline R sum_moduli(i64 n, const T* x, Also also) {
-  double total = 0;
-  for (i64 first = 0; first < n; first += 4096) {
-    pack<R> sums[4] = {};
-    each_pack<R>(std::min<i64>(n - first, 4096), [&](int k, auto count, i64 i) QVX_INLINE {
-      const pack<R> m = moduli(count, x + first + i);
-      also(count, first + i, m);
-      sums[k] += m;
-    });
-    total += add_places(level1::merge<4>(sums));
+// The sum of the moduli. `also(count, i, moduli)` sees them too.
+template <class T, class Also>
+QVX_INLINE inline double sum_moduli(i64 n, const T* x, Also also) {
+  __m128d sums[4] = {};
+  each_pair(n, [&](int k, auto count, i64 i) QVX_INLINE {
+    const __m128d m = moduli(count, x + i);
+    also(count, i, m);
+    sums[k] += m;
+  });
+  return add_places(level1::merge<4>(sums));
+}
+
+// The largest sum of the moduli in a row; the sums are left in `work`.
+template <class T>
+double largest_row_sum(i64 m, i64 n, const T* a, i64 lda, real_of<T>* work) {
+  constexpr i64 strip = 512;
+  maximum result;
+  for (i64 first = 0; first < m; first += strip, a += strip) {
+    const i64 rows = std::min(strip, m - first);
+    double sums[strip] = {};
+    const auto add_columns = [&](auto columns, i64 j) QVX_INLINE {
+      each_pair(rows, [&](int, auto count, i64 i) QVX_INLINE {
+        __m128d sum = load(count, sums + i);
+        unroll<columns>([&](auto c) QVX_INLINE { sum += moduli(count, a + i + (j + c) * lda); });
+        store(count, sums + i, sum);
+      });
+    };
+    i64 j = 0;
+    for (; j <= n - 4; j += 4) add_columns(constant<4>{}, j);
+    for (; j < n; j++) add_columns(constant<1>{}, j);
+    for (i64 i = 0; i < rows; i++) {
+      work[first + i] = real_of<T>(sums[i]);
+      result.take(sums[i]);
+    }
   }
-  return R(total);
-}
-
-// The largest sum of the moduli in a row; the sums are left in `sums`.
-template <class T, class R = real_of<T>>
-R largest_row_sum(i64 m, i64 n, const T* a, i64 lda, R* sums) {
-  std::fill_n(sums, m, R(0));
-  const auto add_columns = [&](auto columns, i64 j) QVX_INLINE {
-    each_pack<R>(m, [&](int, auto count, i64 i) QVX_INLINE {
-      pack<R> sum = load(count, sums + i);
-      unroll<columns>([&](auto c) QVX_INLINE { sum += moduli(count, a + i + (j + c) * lda); });
-      store(count, sums + i, sum);
-    });
-  };
-  i64 j = 0;
-  for (; j <= n - 4; j += 4) add_columns(constant<4>{}, j);
-  for (; j < n; j++) add_columns(constant<1>{}, j);
-  maximum<R> result;
-  for (i64 i = 0; i < m; i++) result.take(sums[i]);
   return result.value();
 }
 
 // The square root of sum(scale), which adds up the squares of all elements times `scale`. Squares
 // of doubles may need a second look.
-template <class R, class Sum>
-R root_of_sum(Sum sum) {
+template <class Sum>
+double root_of_sum(Sum sum) {
   const double squares = sum(1.0);
-  if (std::is_same_v<R, float> || (squares > 1e-290 && squares < 1e300))
-    return R(std::sqrt(squares));
+  if (squares > 1e-290 && squares < 1e300) return std::sqrt(squares);
   const double scale = squares < 1 ? 0x1p600 : 0x1p-600;
-  return R(std::sqrt(sum(scale)) / scale);
+  return std::sqrt(sum(scale)) / scale;
 }
 
 template <class T>
@@ -144,24 +123,40 @@ double sum_of_squares(i64 n, const T* x, double scale) {
   return level1::sum_of_squares(n, x, 1, [=](auto v) { return scale * v; });
 }
 
-template <class T, class R = real_of<T>>
-R lange(const char* norm, i64 m, i64 n, const T* a, i64 lda, R* work) {
+enum class norm { none, largest, of_columns, of_rows, frobenius };
+
+inline norm chosen_norm(const char* letter) {
+  if (is_letter(letter, 'M')) return norm::largest;
+  if (is_letter(letter, 'O') || *letter == '1') return norm::of_columns;
+  if (is_letter(letter, 'I')) return norm::of_rows;
+  if (is_letter(letter, 'F') || is_letter(letter, 'E')) return norm::frobenius;
+  return norm::none;
+}
+
+template <class T>
+real_of<T> lange(const char* letter, i64 m, i64 n, const T* a, i64 lda, real_of<T>* work) {
+  using R = real_of<T>;
   if (m < 1 || n < 1) return 0;
-  maximum<R> result;
-  if (is_letter(norm, 'M')) {
-    for (i64 j = 0; j < n; j++) result.take(largest_modulus(m, a + j * lda));
-  } else if (is_letter(norm, 'O') || *norm == '1') {
-    for (i64 j = 0; j < n; j++) result.take(sum_moduli(m, a + j * lda, [](auto...) {}));
-  } else if (is_letter(norm, 'I')) {
-    return largest_row_sum(m, n, a, lda, work);
-  } else if (is_letter(norm, 'F') || is_letter(norm, 'E')) {
-    return root_of_sum<R>([=](double scale) {
-      double sum = 0;
-      for (i64 j = 0; j < n; j++) sum += sum_of_squares(m, a + j * lda, scale);
-      return sum;
-    });
+  maximum result;
+  switch (chosen_norm(letter)) {
+    case norm::largest:
+      for (i64 j = 0; j < n; j++) result.take(largest_modulus(m, a + j * lda));
+      break;
+    case norm::of_columns:
+      for (i64 j = 0; j < n; j++) result.take(sum_moduli(m, a + j * lda, [](auto...) {}));
+      break;
+    case norm::of_rows:
+      return R(largest_row_sum(m, n, a, lda, work));
+    case norm::frobenius:
+      return R(root_of_sum([=](double scale) {
+        double sum = 0;
+        for (i64 j = 0; j < n; j++) sum += sum_of_squares(m, a + j * lda, scale);
+        return sum;
+      }));
+    case norm::none:
+      break;
   }
-  return result.value();
+  return R(result.value());
 }
 
 // A symmetric or Hermitian matrix, of which one triangle is stored. A Hermitian diagonal is real,
@@ -173,66 +168,75 @@ struct stored_triangle {
   const T* a;
   i64 lda;
 
-  real_of<T> diagonal(i64 j) const {
-    const T x = a[j * (lda + 1)];
+  double diagonal(i64 j) const {
+    const T* const x = a + j * (lda + 1);
     if constexpr (Hermitian)
-      return std::fabs(x.re);
+      return std::fabs(x->re);
     else
-      return moduli(single{}, &x)[0];
+      return moduli(single{}, x)[0];
   }
-  // The stored elements of column j beside the diagonal are those of `rows(j)` rows from first(j).
+  // The elements of column j beside the diagonal: `rows(j)` from row first(j) on.
   i64 first(i64 j) const { return upper ? 0 : j + 1; }
   i64 rows(i64 j) const { return upper ? j : n - 1 - j; }
   const T* column(i64 j) const { return a + first(j) + j * lda; }
 };
 
+// Adds to elements of `work` in turn.
+inline void add(whole, double* work, __m128d x) {
+  store(work, load(work) + x);
+}
+inline void add(whole, float* work, __m128d x) {
+  store<2>(work, _mm_cvtpd_ps(level1::load_double(whole{}, work) + x));
+}
+template <class R>
+void add(single, R* work, __m128d x) {
+  *work = R(*work + x[0]);
+}
+
 // The largest sum of the moduli in a column or row. An element beside the diagonal stands for two:
-// its column adds it up, its row finds it in `sums`.
-template <bool Hermitian, class T, class R = real_of<T>>
-R largest_sum(const stored_triangle<Hermitian, T>& a, R* sums) {
-  std::fill_n(sums, a.n, R(0));
-  maximum<R> result;
+// its column adds it up, its row finds it in `work`.
+template <bool Hermitian, class T>
+double largest_sum(const stored_triangle<Hermitian, T>& a, real_of<T>* work) {
+  std::fill_n(work, a.n, real_of<T>(0));
+  maximum result;
   for (i64 j = 0; j < a.n; j++) {
-    R* const of_rows = sums + a.first(j);
-    const R sum = sum_moduli(a.rows(j), a.column(j), [=](auto count, i64 i, auto m) QVX_INLINE {
-      store(count, of_rows + i, load(count, of_rows + i) + m);
-    });
-    const R total = sums[j] + (sum + a.diagonal(j));
-    // Upper triangles have more to come for this row.
+    auto* const of_rows = work + a.first(j);
+    const double sum =
+        sum_moduli(a.rows(j), a.column(j),
+                   [=](auto count, i64 i, __m128d m) QVX_INLINE { add(count, of_rows + i, m); });
+    const double total = work[j] + (sum + a.diagonal(j));
     if (a.upper)
-      sums[j] = total;
+      work[j] = real_of<T>(total);  // Later columns have more for this row.
     else
       result.take(total);
   }
-  if (a.upper)
-    for (i64 j = 0; j < a.n; j++) result.take(sums[j]);
+  for (i64 j = 0; a.upper && j < a.n; j++) result.take(work[j]);
   return result.value();
 }
 
-template <bool Hermitian, class T, class R = real_of<T>>
-R lansy(const char* norm, const char* uplo, i64 n, const T* a, i64 lda, R* work) {
-  if (n < 1) return 0;
-  const bool sums = is_letter(norm, 'I') || is_letter(norm, 'O') || *norm == '1';
-  const bool squares = is_letter(norm, 'F') || is_letter(norm, 'E');
-  if (!sums && !squares && !is_letter(norm, 'M')) return 0;
+template <bool Hermitian, class T>
+real_of<T> lansy(const char* letter, const char* uplo, i64 n, const T* a, i64 lda,
+                 real_of<T>* work) {
+  using R = real_of<T>;
+  const norm wanted = chosen_norm(letter);
+  if (n < 1 || wanted == norm::none) return 0;
   const stored_triangle<Hermitian, T> matrix{is_letter(uplo, 'U'), n, a, lda};
-  if (sums) return largest_sum(matrix, work);
-  if (squares)
-    return root_of_sum<R>([=](double scale) {
+  if (wanted == norm::frobenius)
+    return R(root_of_sum([=](double scale) {
       double beside = 0, diagonal = 0;
       for (i64 j = 0; j < n; j++) {
         beside += sum_of_squares(matrix.rows(j), matrix.column(j), scale);
-        const R x = matrix.diagonal(j);
-        diagonal += sum_of_squares(1, &x, scale);
+        diagonal += std::pow(scale * matrix.diagonal(j), 2);
       }
       return 2 * beside + diagonal;
-    });
-  maximum<R> result;
+    }));
+  if (wanted != norm::largest) return R(largest_sum(matrix, work));
+  maximum result;
   for (i64 j = 0; j < n; j++) {
     result.take(largest_modulus(matrix.rows(j), matrix.column(j)));
     result.take(matrix.diagonal(j));
   }
-  return result.value();
+  return R(result.value());
 }
 
 }  // namespace qvx::lapack

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "blas/level2/general.h"
+#include "blas/level3/triangular/panel.h"
 
 namespace qvx::lapack {
 
@@ -42,6 +43,25 @@ template <class T>
 void rot3(i64 n, T* x, const void*, T* y, const void*, T* z, const void*, const T* tau, const T* w2,
           const T* w3) {
   if (n > 0) reflect_all<3, T>(n, {x, y, z}, *tau, {*w2, *w3});
+}
+
+// C := H * C for a few rows: columns side by side, whole in registers.
+template <int Rows, class T>
+void reflect_few_rows(i64 n, const T* v, T tau, T* c, i64 ldc) {
+  factor<T> of_sum[Rows], of_update[Rows];
+  for (int i = 0; i < Rows; i++)
+    of_sum[i] = factor<T>(conj(v[i])), of_update[i] = factor<T>(tau * v[i]);
+  level3::each_panels<2, T>(n, [&](auto panels, i64 j) QVX_INLINE {
+    const level3::panels_of<panels, T> columns({c + j * ldc, 1, ldc}, n - j);
+    pack<T> x[Rows][panels.value];
+    columns.template read<Rows>(0, [&](int i, int p, pack<T> row) QVX_INLINE { x[i][p] = row; });
+    unroll<panels>([&](auto p) QVX_INLINE {
+      pack<T> sum = of_sum[0] * x[0][p];
+      unroll<Rows - 1>([&](auto i) QVX_INLINE { sum += of_sum[i + 1] * x[i + 1][p]; });
+      unroll<Rows>([&](auto i) QVX_INLINE { x[i][p] -= of_update[i] * sum; });
+    });
+    columns.template write<Rows>(0, x);
+  });
 }
 
 // C := H * C. A group of columns is still in the cache when its dot products are there.
@@ -85,7 +105,12 @@ template <class T>
 void larfx(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i64 ldc, T*) {
   if (tau == T(0)) return;
   const level2::full<T> matrix{c, ldc, n};
-  if (is_letter(side, 'L'))
+  constexpr int few = 4;
+  if (is_letter(side, 'L') && m <= few)
+    unroll<few>([&](auto k) {
+      if (m == k + 1) reflect_few_rows<k + 1>(n, v, tau, c, ldc);
+    });
+  else if (is_letter(side, 'L'))
     reflect_from_left(m, n, v, tau, matrix);
   else
     reflect_from_right(m, n, v, tau, matrix);

@@ -131,6 +131,19 @@ TYPED_TEST(LapackNorms, ExceptionalValues) {
         }
 }
 
+// A sum of millions of terms is still good to the last digits.
+TEST(LapackLongNorms, OfOneColumnOrRow) {
+  const i64 length = 3000000, one = 1;
+  std::vector<float> a(std::size_t(length), 0.1f), work = a;
+  const auto lange = lapack<float, signature::lange<float>>("x*lange");
+  for (const char* norm : {"O", "I"}) {
+    const bool column = *norm == 'O';
+    EXPECT_FLOAT_EQ(lange(norm, column ? &length : &one, column ? &one : &length, a.data(),
+                          column ? &length : &one, work.data()),
+                    0.1f * float(length));
+  }
+}
+
 TYPED_TEST(LapackNorms, OfNothing) {
   for (const kind k : this->kinds())
     for (const char letter : {'M', 'O', 'I', 'F', 'X'})
