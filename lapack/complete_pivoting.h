@@ -3,7 +3,7 @@
 #pragma once
 
 #include <limits>
-#include <tuple>
+#include <utility>
 
 #include "blas/level1/search.h"
 #include "common/matrix_view.h"

@@ -116,9 +116,11 @@ class indefinite {
   void eliminate_one(i64 k) const {
     const i64 below = n_ - 1 - k;
     T* const x = column(k + 1, k);
-    const T reciprocal = 1 / at(k, k);
-    update<1>(k, [=](i64 j, T(&t)[1]) { t[0] = -(reciprocal * x[j]); });
-    for (i64 i = 0; i < below; i++) x[i] *= reciprocal;
+    const T pivot = at(k, k), reciprocal = 1 / pivot;
+    const bool accurate = std::isnormal(reciprocal);
+    const auto multiplier = [=](i64 i) { return accurate ? x[i] * reciprocal : x[i] / pivot; };
+    update<1>(k, [=](i64 j, T(&t)[1]) { t[0] = -multiplier(j); });
+    for (i64 i = 0; i < below; i++) x[i] = multiplier(i);
   }
 
   void eliminate_two(i64 k) const {

@@ -203,6 +203,14 @@ TYPED_TEST(LapackIndefinite, PivotsAndZeroColumns) {
   EXPECT_EQ(factorise(false, 3, lower, 0)[0], 2);
   EXPECT_EQ(factorise(true, 3, upper, 0)[2], 1);
   EXPECT_EQ(factorise(false, 1, {nan_value<T>()}, 0), (numbers{1, 1}));
+
+  // The reciprocal of this pivot is infinite.
+  const T tiny = std::numeric_limits<T>::denorm_min() * 8;
+  std::vector<T> graded = {tiny, tiny / 2, 0, 0, 1, 0, 0, 0, 1};
+  const i64 n = 3;
+  i64 pivots[3], info = 0;
+  lapack<T, signature::sytrf<T>>("*sytrf_l_small")(nullptr, &n, graded.data(), &n, pivots, &info);
+  EXPECT_EQ(graded, (std::vector<T>{tiny, 0.5, 0, 0, 1, 0, 0, 0, 1}));
 }
 
 TYPED_TEST(LapackFactorisations, CompletePivoting) {
