@@ -12,21 +12,15 @@ namespace qvx::lapack {
 
 using i64 = std::int64_t;
 
-// The largest magnitude in a vector, and the first place that has it. NaNs don't count.
+// In a vector. NaNs don't count.
 template <class R>
-struct peak_of_column {
-  R size = 0;
-  i64 place = 0;
-};
-template <class R>
-peak_of_column<R> find_peak(i64 n, const R* x) {
+R largest_magnitude(i64 n, const R* x) {
   pack<R> most = {};
   i64 i = 0;
   for (; i <= n - width<R>; i += width<R>)
     most = level1::largest::better(level1::magnitude(load(x + i)), most);
-  peak_of_column<R> result{level1::best_of<level1::largest>(most)[0]};
-  for (; i < n; i++) result.size = std::max(result.size, std::fabs(x[i]));
-  while (result.place < n && std::fabs(x[result.place]) != result.size) result.place++;
+  R result = level1::best_of<level1::largest>(most)[0];
+  for (; i < n; i++) result = std::max(result, std::fabs(x[i]));
   return result;
 }
 
@@ -79,15 +73,17 @@ class indefinite {
   choice choose(i64 k) const {
     constexpr T alpha = T(0.6403882032022076);  // (1 + sqrt(17)) / 8
     const T size = std::fabs(at(k, k));
-    const i64 below = n_ - 1 - k;
-    const auto other = find_peak(below, column(k + 1, k));
-    if (!(size > other.size) && other.size == 0) return {k, 1, true};
-    if (size >= alpha * other.size) return {k};
+    const T* const others = column(k + 1, k);
+    const T largest = largest_magnitude(n_ - 1 - k, others);
+    if (!(size > largest) && largest == 0) return {k, 1, true};
+    if (size >= alpha * largest) return {k};
 
-    const i64 row = upper_ ? n_ - 1 - other.place : k + 1 + other.place;
-    T across = find_peak(n_ - 1 - row, column(row + 1, row)).size;
+    i64 place = 0;  // Of equal ones the lowest address counts.
+    while (std::fabs(others[place]) != largest) place++;
+    const i64 row = upper_ ? n_ - 1 - place : k + 1 + place;
+    T across = largest_magnitude(n_ - 1 - row, column(row + 1, row));
     for (i64 j = k; j < row; j++) across = std::max(across, std::fabs(at(row, j)));
-    if (size >= alpha * other.size * (other.size / across)) return {k};
+    if (size >= alpha * largest * (largest / across)) return {k};
     return {row, std::fabs(at(row, row)) >= alpha * across ? 1 : 2};
   }
 
@@ -113,14 +109,18 @@ class indefinite {
         level2::triangle<T>{column(first, upper_ ? n_ - 1 : first), lda_, n_ - first}, x, factors);
   }
 
-  void eliminate_one(i64 k) const {
-    const i64 below = n_ - 1 - k;
+  template <class Quotient>
+  void eliminate_one(i64 k, Quotient by_pivot) const {
     T* const x = column(k + 1, k);
+    update<1>(k, [=](i64 j, T(&t)[1]) { t[0] = -by_pivot(x[j]); });
+    for (i64 i = 0; i < n_ - 1 - k; i++) x[i] = by_pivot(x[i]);
+  }
+  void eliminate_one(i64 k) const {
     const T pivot = at(k, k), reciprocal = 1 / pivot;
-    const bool accurate = std::isnormal(reciprocal);
-    const auto multiplier = [=](i64 i) { return accurate ? x[i] * reciprocal : x[i] / pivot; };
-    update<1>(k, [=](i64 j, T(&t)[1]) { t[0] = -multiplier(j); });
-    for (i64 i = 0; i < below; i++) x[i] = multiplier(i);
+    if (std::isnormal(reciprocal))
+      eliminate_one(k, [=](T x) { return x * reciprocal; });
+    else
+      eliminate_one(k, [=](T x) { return x / pivot; });
   }
 
   void eliminate_two(i64 k) const {
