@@ -8,10 +8,9 @@
 #include "blas/level1/search.h"
 #include "common/matrix_view.h"
 #include "common/pivot.h"
+#include "lapack/each_pack.h"
 
 namespace qvx::lapack {
-
-using level1::i64;
 
 // The largest magnitude |x| or |re| + |im| in a matrix, and the last column that has it. NaNs don't
 // count.
@@ -21,13 +20,13 @@ struct peak_of_matrix {
   i64 column = 0;
 };
 
-// Takes from column x of the remaining matrix `factor` times the multipliers, and returns the
-// largest magnitude in it. Without an elimination it only looks.
+// Takes from a column x the multipliers times `by`, and returns the largest magnitude in it.
+// Without an elimination it only looks.
 template <bool Eliminate, class T>
 real_of<T> sweep_column(i64 n, T* x, const T* multipliers, T by) {
   const factor<T> t(by);
   pack<T> most = repeated<T>(-1);
-  const auto step = [&](auto count, i64 i) QVX_INLINE {
+  each_pack<T>(n, [&](auto count, i64 i) QVX_INLINE {
     pack<T> v = load<count>(x + i);
     if constexpr (Eliminate) {
       v -= t * load<count>(multipliers + i);
@@ -35,10 +34,7 @@ real_of<T> sweep_column(i64 n, T* x, const T* multipliers, T by) {
     }
     v = level1::magnitude(v);
     most = level1::largest::better(is_complex<T> ? v + exchanged(v) : v, most);
-  };
-  i64 i = 0;
-  for (; i <= n - width<T>; i += width<T>) step(constant<width<T>>{}, i);
-  for (; i < n; i++) step(constant<1>{}, i);
+  });
   return level1::best_of<level1::largest>(most)[0];
 }
 
@@ -54,7 +50,7 @@ peak_of_matrix<real_of<T>> sweep(i64 n, const matrix_view<T>& a) {
   return result;
 }
 
-// The last element of that size.
+// The last element of that size, or the last of all if none has it.
 template <class T>
 std::pair<i64, i64> locate(i64 n, const matrix_view<T>& a,
                            const peak_of_matrix<real_of<T>>& wanted) {
@@ -67,9 +63,9 @@ std::pair<i64, i64> locate(i64 n, const matrix_view<T>& a,
 template <class T>
 void divide_all(i64 n, T* x, T by) {
   const pivot<T> divisor(by);
-  i64 i = 0;
-  for (; i <= n - width<T>; i += width<T>) store(x + i, divisor.divide(load(x + i), width<T>));
-  for (; i < n; i++) store<1>(x + i, divisor.divide(load<1>(x + i), 1));
+  each_pack<T>(n, [&](auto count, i64 i) QVX_INLINE {
+    store<count>(x + i, divisor.divide(load<count>(x + i), count));
+  });
 }
 
 // `info` becomes the last step whose pivot was so small that it got replaced, or 0.

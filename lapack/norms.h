@@ -6,7 +6,7 @@
 
 namespace qvx::lapack {
 
-using level1::i64;
+using i64 = std::int64_t;
 using level1::single;
 using level1::whole;
 

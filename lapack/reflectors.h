@@ -3,46 +3,38 @@
 
 #include "blas/level2/general.h"
 #include "blas/level3/triangular/panel.h"
+#include "lapack/each_pack.h"
 
 namespace qvx::lapack {
 
-using i64 = std::int64_t;
-
 // [x y ...] := [x y ...] * H for vectors x, y, ... and v = (1, w...).
-template <int Count, int Order, class T>
-QVX_INLINE inline void reflect(i64 i, T* const (&vectors)[Order], const factor<T>& tau,
-                               const factor<T> (&w)[Order - 1],
-                               const factor<T> (&w_conj)[Order - 1]) {
-  pack<T> x[Order];
-  unroll<Order>([&](auto k) QVX_INLINE { x[k] = load<Count>(vectors[k] + i); });
-  pack<T> sum = x[0];
-  unroll<Order - 1>([&](auto k) QVX_INLINE { sum += w[k] * x[k + 1]; });
-  const pack<T> t = tau * sum;
-  store<Count>(vectors[0] + i, x[0] - t);
-  unroll<Order - 1>([&](auto k)
-                        QVX_INLINE { store<Count>(vectors[k + 1] + i, x[k + 1] - w_conj[k] * t); });
-}
-
 template <int Order, class T>
-void reflect_all(i64 n, T* const (&vectors)[Order], T tau, const T (&w)[Order - 1]) {
-  factor<T> own[Order - 1], conjugated[Order - 1];
+void reflect(i64 n, T* const (&vectors)[Order], T tau, const T (&w)[Order - 1]) {
+  factor<T> of_sum[Order - 1], of_update[Order - 1];
   for (int k = 0; k < Order - 1; k++)
-    own[k] = factor<T>(w[k]), conjugated[k] = factor<T>(conj(w[k]));
+    of_sum[k] = factor<T>(w[k]), of_update[k] = factor<T>(conj(w[k]));
   const factor<T> scale(tau);
-  i64 i = 0;
-  for (; i <= n - width<T>; i += width<T>) reflect<width<T>>(i, vectors, scale, own, conjugated);
-  for (; i < n; i++) reflect<1>(i, vectors, scale, own, conjugated);
+  each_pack<T>(n, [&](auto count, i64 i) QVX_INLINE {
+    pack<T> x[Order];
+    unroll<Order>([&](auto k) QVX_INLINE { x[k] = load<count>(vectors[k] + i); });
+    pack<T> sum = x[0];
+    unroll<Order - 1>([&](auto k) QVX_INLINE { sum += of_sum[k] * x[k + 1]; });
+    const pack<T> t = scale * sum;
+    store<count>(vectors[0] + i, x[0] - t);
+    unroll<Order - 1>(
+        [&](auto k) QVX_INLINE { store<count>(vectors[k + 1] + i, x[k + 1] - of_update[k] * t); });
+  });
 }
 
 // The increments are always one: what is given for them isn't read.
 template <class T>
 void rot2(i64 n, T* x, const void*, T* y, const void*, const T* tau, const T* w2) {
-  if (n > 0) reflect_all<2, T>(n, {x, y}, *tau, {*w2});
+  if (n > 0) reflect<2, T>(n, {x, y}, *tau, {*w2});
 }
 template <class T>
 void rot3(i64 n, T* x, const void*, T* y, const void*, T* z, const void*, const T* tau, const T* w2,
           const T* w3) {
-  if (n > 0) reflect_all<3, T>(n, {x, y, z}, *tau, {*w2, *w3});
+  if (n > 0) reflect<3, T>(n, {x, y, z}, *tau, {*w2, *w3});
 }
 
 // C := H * C for a few rows: columns side by side, whole in registers.

@@ -8,7 +8,7 @@
 
 namespace qvx::lapack {
 
-using level1::i64;
+using i64 = std::int64_t;
 
 // Calls use(first row, rows, j) for the part of each column that lies in the trapezoid.
 template <class Use>
