@@ -121,6 +121,6 @@ QVX_INLINE inline void each_columns(T* b, i64 ld, i64 columns, Use&& use) {
 
 // As many as the registers have room for, where a recurrence runs alone.
 template <class T>
-inline constexpr int most_panels = sizeof(T) == 4 ? 2 : 4;
+inline constexpr int most_panels = sizeof(T) == 4 ? 2 : 3;
 
 }  // namespace qvx::lapack
