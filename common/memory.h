@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <utility>
 
+#include "common/integers.h"
 #include "qvx/core.h"
 
 namespace qvx {
@@ -23,9 +24,9 @@ template <class T, class Memory = call_memory>
 class buffer {
  public:
   buffer() = default;
-  explicit buffer(std::int64_t count, std::int32_t alignment = 128)
-      : data_(static_cast<T*>(Memory::take(
-            std::uint64_t(std::max<std::int64_t>(count, 1)) * sizeof(T), alignment))) {}
+  explicit buffer(i64 count, std::int32_t alignment = 128)
+      : data_(static_cast<T*>(
+            Memory::take(std::uint64_t(std::max<i64>(count, 1)) * sizeof(T), alignment))) {}
   buffer(buffer&& other) noexcept : data_(std::exchange(other.data_, nullptr)) {}
   buffer& operator=(buffer&& other) noexcept {
     std::swap(data_, other.data_);
@@ -39,7 +40,7 @@ class buffer {
   T* get() const { return data_; }
   // Hands the array over to the caller, who gives it back to the same memory.
   T* release() { return std::exchange(data_, nullptr); }
-  T& operator[](std::int64_t i) const { return data_[i]; }
+  T& operator[](i64 i) const { return data_[i]; }
 
  private:
   T* data_ = nullptr;
