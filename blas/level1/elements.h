@@ -4,21 +4,18 @@
 // whose other places are zero.
 #pragma once
 
-#include <cstdint>
-
+#include "common/integers.h"
 #include "common/pack.h"
 #include "common/unroll.h"
 
 namespace qvx::level1 {
-
-using i64 = std::int64_t;
 
 template <class T>
 inline constexpr bool is_double = std::is_same_v<real_of<T>, double>;
 
 struct whole {};
 struct single {};
-struct strided : single {};  // where no element has neighbours
+struct isolated : single {};  // where no element has neighbours
 
 template <class T>
 pack<T> load(whole, const T* x) {

@@ -111,7 +111,7 @@ template <class T>
 auto transform_step(real_of<T> xx, real_of<T> xy, real_of<T> yx, real_of<T> yy) {
   return [xx = repeated<T>(xx), xy = repeated<T>(xy), yx = repeated<T>(yx), yy = repeated<T>(yy)](
              auto count, T* px, T* py) {
-    if constexpr (sizeof(T) == 8 && std::is_same_v<decltype(count), strided>) {
+    if constexpr (sizeof(T) == 8 && std::is_same_v<decltype(count), isolated>) {
       const auto high = reinterpret_cast<double*>(py);
       const auto both = _mm_loadh_pd(__m128d(load(count, px)), high);
       const pack<T> sums = interleave_low<8>(xx, yy) * pack<T>(both) +

@@ -11,7 +11,7 @@ T* first_element(i64 n, T* x, i64 incx) {
   return incx < 0 ? x + (1 - n) * incx : x;
 }
 
-// step(whole, single or strided, x, y) for all pairs of elements, in order. Inlined, so that the
+// step(whole, single or isolated, x, y) for all pairs of elements, in order. Inlined, so that the
 // factors in the step stay in registers.
 template <class T, class Step>
 QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step step) {
@@ -27,7 +27,7 @@ QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step 
     x = first_element(n, x, incx);
     y = first_element(n, y, incy);
 #pragma GCC unroll 4
-    for (i64 i = 0; i < n; i++) step(strided{}, x + i * incx, y + i * incy);
+    for (i64 i = 0; i < n; i++) step(isolated{}, x + i * incx, y + i * incy);
   }
 }
 

@@ -19,12 +19,12 @@ namespace qvx::level2 {
 template <int N, class Column>
 struct columns {
   Column column[N];
-  index next = 0;  // elements from a column to its place in the next group, 0 if it is cached
+  i64 next = 0;  // elements from a column to its place in the next group, 0 if it is cached
 };
 
 // Asks for the line that starts at a row, in all columns of the next group.
 template <int N, class T>
-QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, index row) {
+QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, i64 row) {
   unroll<N>([&](auto c) QVX_INLINE {
     const auto address = std::uintptr_t(a.column[c].start + row) + a.next * sizeof(T);
     _mm_prefetch(reinterpret_cast<const char*>(address), _MM_HINT_T1);
@@ -37,9 +37,9 @@ QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, index row)
 // Columns of a few thousand elements end before the processor sees by itself what comes next.
 // Asking for it doubles the speed of matrices that lie in memory.
 template <int Packs, int N, class T, class Step>
-QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, index rows, Step&& step) {
+QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 rows, Step&& step) {
   constexpr int W = width<T>, line = 4 * W;
-  index i = 0;
+  i64 i = 0;
   if constexpr (N >= 4)
     if (a.next != 0)
       for (; i <= rows - Packs * W; i += Packs * W) {
@@ -85,19 +85,21 @@ struct combination<complex<R>> {
 
 // The other factor of a dot product, and its running sums.
 template <class T>
-struct operand {
+struct multiplicand {
   pack<T> value;
-  operand() = default;
-  explicit operand(pack<T> x) : value(x) {}
-  friend pack<T> operator*(const operand& x, const factor<T>& t) { return x.value * t.straight; }
+  multiplicand() = default;
+  explicit multiplicand(pack<T> x) : value(x) {}
+  friend pack<T> operator*(const multiplicand& x, const factor<T>& t) {
+    return x.value * t.straight;
+  }
 };
 template <class R>
-struct operand<complex<R>> {
+struct multiplicand<complex<R>> {
   pack<R> value, swapped;
-  operand() = default;
-  explicit operand(pack<R> x) : value(x), swapped(exchanged(x)) {}
-  operand(pack<R> first, pack<R> second) : value(first), swapped(second) {}
-  friend pack<R> operator*(const operand& x, const factor<complex<R>>& t) {
+  multiplicand() = default;
+  explicit multiplicand(pack<R> x) : value(x), swapped(exchanged(x)) {}
+  multiplicand(pack<R> first, pack<R> second) : value(first), swapped(second) {}
+  friend pack<R> operator*(const multiplicand& x, const factor<complex<R>>& t) {
     return x.value * t.straight + x.swapped * t.crossed;
   }
 };
@@ -105,12 +107,12 @@ struct operand<complex<R>> {
 template <class T>
 struct dot_sum {
   pack<T> sum = {};
-  void add(pack<T> a, const operand<T>& x) { sum += a * x.value; }
+  void add(pack<T> a, const multiplicand<T>& x) { sum += a * x.value; }
 };
 template <class R>
 struct dot_sum<complex<R>> {
   pack<R> sum = {}, swapped = {};  // of (a.re x.re, a.im x.im) and (a.re x.im, a.im x.re)
-  void add(pack<R> a, const operand<complex<R>>& x) {
+  void add(pack<R> a, const multiplicand<complex<R>>& x) {
     sum += a * x.value;
     swapped += a * x.swapped;
   }
@@ -149,13 +151,13 @@ inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex
 }
 
 template <int N, class T, class Target>
-QVX_INLINE inline void add_columns(index rows, const columns<N, contiguous<const T>>& a,
+QVX_INLINE inline void add_columns(i64 rows, const columns<N, contiguous<const T>>& a,
                                    const T (&t)[N], Target y) {
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
   // Several packs take turns, so that an addition needn't wait for the one before. The fences keep
   // the compiler from finishing one pack after the other.
-  for_rows<is_complex<T> ? 2 : 4>(a, rows, [&]<int Packs, int Count>(index i) QVX_INLINE {
+  for_rows<is_complex<T> ? 2 : 4>(a, rows, [&]<int Packs, int Count>(i64 i) QVX_INLINE {
     combination<T> sums[Packs];
     unroll<N>([&](auto c) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
@@ -168,22 +170,22 @@ QVX_INLINE inline void add_columns(index rows, const columns<N, contiguous<const
       unroll<Packs>([&](auto p) QVX_INLINE { sums[p].fence(); });
     });
     unroll<Packs>([&](auto p) QVX_INLINE {
-      const index row = i + p * Count;
+      const i64 row = i + p * Count;
       y.template store<Count>(row, sums[p].end(y.template load<Count>(row)));
     });
   });
 }
 
 template <int N, class T, class Source>
-QVX_INLINE inline void dot_columns(index rows, const columns<N, contiguous<const T>>& a, Source x,
+QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T>>& a, Source x,
                                    bool conjugate, T (&s)[N]) {
   dot_sum<T> sums[N];
   // One pack of real numbers at a time would be a loop so short that its speed depends on its place
   // in the code.
-  for_rows<is_complex<T> ? 1 : 2>(a, rows, [&]<int Packs, int Count>(index first) QVX_INLINE {
+  for_rows<is_complex<T> ? 1 : 2>(a, rows, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
     unroll<Packs>([&](auto p) QVX_INLINE {
-      const index i = first + p * Count;
-      const operand<T> value(x.template load<Count>(i));
+      const i64 i = first + p * Count;
+      const multiplicand<T> value(x.template load<Count>(i));
       unroll<N>([&](auto c)
                     QVX_INLINE { sums[c].add(a.column[c].template load<Count>(i), value); });
     });
@@ -192,14 +194,14 @@ QVX_INLINE inline void dot_columns(index rows, const columns<N, contiguous<const
 }
 
 template <int N, class T, class Source, class Target>
-QVX_INLINE inline void add_dot_columns(index rows, const columns<N, contiguous<const T>>& a,
+QVX_INLINE inline void add_dot_columns(i64 rows, const columns<N, contiguous<const T>>& a,
                                        const T (&t)[N], Target y, Source x, bool conjugate,
                                        T (&s)[N]) {
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
   dot_sum<T> sums[N];
-  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
-    const operand<T> other(x.template load<Count>(i));
+  for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
+    const multiplicand<T> other(x.template load<Count>(i));
     combination<T> sum;
     unroll<N>([&](auto c) QVX_INLINE {
       const auto value = a.column[c].template load<Count>(i);
@@ -216,20 +218,21 @@ QVX_INLINE inline void add_dot_columns(index rows, const columns<N, contiguous<c
 
 // One pack of a column.
 template <int Count, bool Aligned = false, int M, class T>
-QVX_INLINE inline void update(T* a, const operand<T> (&x)[M], const factor<T> (&t)[M]) {
+QVX_INLINE inline void update(T* a, const multiplicand<T> (&x)[M], const factor<T> (&t)[M]) {
   pack<T> sum = load<Count, Aligned>(a);
   unroll<M>([&](auto v) QVX_INLINE { sum += x[v] * t[v]; });
   store<Count>(a, sum);
 }
 
 template <int N, int M, class T, class Vector>
-QVX_INLINE inline void update_columns(index rows, const columns<N, contiguous<T>>& a,
+QVX_INLINE inline void update_columns(i64 rows, const columns<N, contiguous<T>>& a,
                                       const columns<M, Vector>& x, const factor<T> (&t)[N][M]) {
   const auto update_rows = [&]<bool Aligned>() QVX_INLINE {
-    for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
-      operand<T> values[M];
-      unroll<M>([&](auto v)
-                    QVX_INLINE { values[v] = operand<T>(x.column[v].template load<Count>(i)); });
+    for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
+      multiplicand<T> values[M];
+      unroll<M>([&](auto v) QVX_INLINE {
+        values[v] = multiplicand<T>(x.column[v].template load<Count>(i));
+      });
       unroll<N>([&](auto c)
                     QVX_INLINE { update<Count, Aligned>(a.column[c].start + i, values, t[c]); });
     });

@@ -10,28 +10,28 @@ namespace qvx::level2 {
 
 // y := beta * y
 template <class T>
-void scale(index n, T beta, strided<T> y) {
+void scale(i64 n, T beta, strided<T> y) {
   if (beta == T(1)) return;
   with_vectors(
       [&](auto all) QVX_INLINE {
         if (beta == T(0))
-          for (index i = 0; i < n; i++) all[i] = T(0);
+          for (i64 i = 0; i < n; i++) all[i] = T(0);
         else
-          for (index i = 0; i < n; i++) all[i] *= beta;
+          for (i64 i = 0; i < n; i++) all[i] *= beta;
       },
       y);
 }
 
 // Calls work<columns>(j), N columns at a time, then half as many and so on.
 template <int N, class Work>
-QVX_INLINE inline void for_columns(index first, index last, Work&& work) {
+QVX_INLINE inline void for_columns(i64 first, i64 last, Work&& work) {
   for (; first + N <= last; first += N) work.template operator()<N>(first);
   if constexpr (N > 1) for_columns<N / 2>(first, last, work);
 }
 
 // All columns, in groups whose sums fit into registers.
 template <class T, class Matrix, class Work>
-QVX_INLINE inline void for_all_columns(const Matrix& a, index n, Work&& work) {
+QVX_INLINE inline void for_all_columns(const Matrix& a, i64 n, Work&& work) {
   if constexpr (!is_band<Matrix>)
     for_columns<is_complex<T> ? 4 : 8>(0, n, work);
   else if (has_groups<4>(a))
@@ -42,10 +42,10 @@ QVX_INLINE inline void for_all_columns(const Matrix& a, index n, Work&& work) {
 
 // y += alpha * A * x
 template <class T, class Matrix, class Source>
-void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T> y) {
+void add_product(i64 m, i64 n, T alpha, const Matrix& a, Source x, strided<T> y) {
   with_vectors(
       [&](auto y) QVX_INLINE {
-        for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
+        for_all_columns<T>(a, n, [&]<int N>(i64 j) QVX_INLINE {
           T t[N];
           for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
           add_group(a, j, 0, m, t, y);
@@ -56,11 +56,11 @@ void add_product(index m, index n, T alpha, const Matrix& a, Source x, strided<T
 
 // y += alpha * A' * x, A conjugated or not
 template <class T, class Matrix>
-void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool conjugate,
+void add_transposed_product(i64 m, i64 n, T alpha, const Matrix& a, bool conjugate,
                             strided<const T> x, strided<T> y) {
   with_vectors(
       [&](auto x) QVX_INLINE {
-        for_all_columns<T>(a, n, [&]<int N>(index j) QVX_INLINE {
+        for_all_columns<T>(a, n, [&]<int N>(i64 j) QVX_INLINE {
           T s[N];
           dot_group(a, j, 0, m, x, conjugate, s);
           for (int c = 0; c < N; c++) y[j + c] += alpha * s[c];
@@ -70,8 +70,8 @@ void add_transposed_product(index m, index n, T alpha, const Matrix& a, bool con
 }
 
 template <class T, class Matrix>
-void multiply(const char* trans, index m, index n, T alpha, const Matrix& a, const T* x, index incx,
-              T beta, T* y, index incy) {
+void multiply(const char* trans, i64 m, i64 n, T alpha, const Matrix& a, const T* x, i64 incx,
+              T beta, T* y, i64 incy) {
   if (m == 0 || n == 0) return;
   const bool transposed = !is_letter(trans, 'N');
   const auto from = vector_of(x, transposed ? m : n, incx);
@@ -85,24 +85,24 @@ void multiply(const char* trans, index m, index n, T alpha, const Matrix& a, con
 }
 
 template <class T>
-void gemv(const char* trans, const index* m, const index* n, const T* alpha, const T* a,
-          const index* lda, const T* x, const index* incx, const T* beta, T* y, const index* incy) {
+void gemv(const char* trans, const i64* m, const i64* n, const T* alpha, const T* a, const i64* lda,
+          const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
   multiply(trans, *m, *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta, y, *incy);
 }
 
 template <class T>
-void gbmv(const char* trans, const index* m, const index* n, const index* kl, const index* ku,
-          const T* alpha, const T* a, const index* lda, const T* x, const index* incx,
-          const T* beta, T* y, const index* incy) {
+void gbmv(const char* trans, const i64* m, const i64* n, const i64* kl, const i64* ku,
+          const T* alpha, const T* a, const i64* lda, const T* x, const i64* incx, const T* beta,
+          T* y, const i64* incy) {
   multiply(trans, *m, *n, *alpha, band<const T>{a, *lda, *n, *kl, *ku}, x, *incx, *beta, y, *incy);
 }
 
 // Two products that share the look at A: y1 := alpha * A * x1 + beta * y1 and
 // y2 := alpha * conj(A') * x2 + beta * y2.
 template <class T>
-void gem2v(const index* m, const index* n, const T* alpha, const T* a, const index* lda,
-           const T* x1, const index* incx1, const T* x2, const index* incx2, const T* beta, T* y1,
-           const index* incy1, T* y2, const index* incy2) {
+void gem2v(const i64* m, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x1,
+           const i64* incx1, const T* x2, const i64* incx2, const T* beta, T* y1, const i64* incy1,
+           T* y2, const i64* incy2) {
   if (*m == 0 || *n == 0) return;
   const auto from = vector_of(x1, *n, *incx1);
   const auto to = vector_of(y2, *n, *incy2);
@@ -112,7 +112,7 @@ void gem2v(const index* m, const index* n, const T* alpha, const T* a, const ind
   const full<const T> matrix{a, *lda, *n};
   with_vectors(
       [&](auto y, auto x) QVX_INLINE {
-        for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
+        for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
           T t[N], s[N];
           for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
           add_dot_group(matrix, j, 0, *m, t, y, x, true, s);

@@ -8,7 +8,7 @@ namespace qvx::level2 {
 
 // The real and the imaginary parts of `Count` elements, for as many rows of a real matrix.
 template <int Count, class R, class Source>
-QVX_INLINE inline operand<complex<R>> load_parts(Source x, index i) {
+QVX_INLINE inline multiplicand<complex<R>> load_parts(Source x, i64 i) {
   constexpr int W = width<complex<R>>;
   const pack<R> first = x.template load<std::min(Count, W)>(i);
   pack<R> second = {};
@@ -21,12 +21,12 @@ QVX_INLINE inline operand<complex<R>> load_parts(Source x, index i) {
 }
 
 template <int N, class R, class Target>
-QVX_INLINE inline void add_real_columns(index rows, const columns<N, contiguous<const R>>& a,
+QVX_INLINE inline void add_real_columns(i64 rows, const columns<N, contiguous<const R>>& a,
                                         const complex<R> (&t)[N], Target y) {
   constexpr int W = width<complex<R>>;
   split_factor<complex<R>> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
-  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+  for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
     combination<complex<R>> sum;
 #pragma GCC unroll 4
     for (int c = 0; c < N; c++) {
@@ -36,7 +36,7 @@ QVX_INLINE inline void add_real_columns(index rows, const columns<N, contiguous<
       else
         sum.add(value, factors[c]);
     }
-    const auto add = [&]<int Elements>(index row, pack<R> terms) {
+    const auto add = [&]<int Elements>(i64 row, pack<R> terms) {
       y.template store<Elements>(row, y.template load<Elements>(row) + terms);
     };
     add.template operator()<std::min(Count, W)>(i, interleave_low<sizeof(R)>(sum.by_re, sum.by_im));
@@ -46,10 +46,10 @@ QVX_INLINE inline void add_real_columns(index rows, const columns<N, contiguous<
 }
 
 template <int N, class R, class Source>
-QVX_INLINE inline void dot_real_columns(index rows, const columns<N, contiguous<const R>>& a,
+QVX_INLINE inline void dot_real_columns(i64 rows, const columns<N, contiguous<const R>>& a,
                                         Source x, complex<R> (&s)[N]) {
   dot_sum<complex<R>> sums[N];
-  for_rows<1>(a, rows, [&]<int, int Count>(index i) QVX_INLINE {
+  for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
     const auto parts = load_parts<Count, R>(x, i);
 #pragma GCC unroll 4
     for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), parts);
@@ -63,9 +63,9 @@ QVX_INLINE inline void dot_real_columns(index rows, const columns<N, contiguous<
 }
 
 template <class R>
-void real_gemv(const char* trans, const index* m, const index* n, const complex<R>* alpha,
-               const R* a, const index* lda, const complex<R>* x, const index* incx,
-               const complex<R>* beta, complex<R>* y, const index* incy) {
+void real_gemv(const char* trans, const i64* m, const i64* n, const complex<R>* alpha, const R* a,
+               const i64* lda, const complex<R>* x, const i64* incx, const complex<R>* beta,
+               complex<R>* y, const i64* incy) {
   using T = complex<R>;
   if (*m == 0 || *n == 0) return;
   const bool transposed = !is_letter(trans, 'N');
@@ -77,7 +77,7 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
   if (transposed)
     with_vectors(
         [&](auto x) QVX_INLINE {
-          for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
+          for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
             T s[N];
             dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
             for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
@@ -87,7 +87,7 @@ void real_gemv(const char* trans, const index* m, const index* n, const complex<
   else
     with_vectors(
         [&](auto y) QVX_INLINE {
-          for_columns<4>(0, *n, [&]<int N>(index j) QVX_INLINE {
+          for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
             T t[N];
             for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
             add_real_columns(*m, group<N>(matrix, j, 0), t, y);

@@ -13,39 +13,39 @@ namespace qvx::level2 {
 template <class T>
 struct full {
   T* a;
-  index ld, n;
+  i64 ld, n;
 
-  T* column(index j) const { return a + j * ld; }
-  index distance(index) const { return ld; }
-  index size() const { return ld * n; }
+  T* column(i64 j) const { return a + j * ld; }
+  i64 distance(i64) const { return ld; }
+  i64 size() const { return ld * n; }
 };
 
 template <class T>
 struct triangle : full<T> {
-  index size() const { return full<T>::size() / 2; }
+  i64 size() const { return full<T>::size() / 2; }
 };
 
 // One triangle of order n, its columns one after the other.
 template <class T>
 struct packed {
   T* a;
-  index n;
+  i64 n;
   bool upper;
 
-  T* column(index j) const { return a + (upper ? j * (j + 1) / 2 : j * (2 * n - j - 1) / 2); }
-  index distance(index j) const { return upper ? j + 1 : n - j - 1; }
-  index size() const { return n * (n + 1) / 2; }
+  T* column(i64 j) const { return a + (upper ? j * (j + 1) / 2 : j * (2 * n - j - 1) / 2); }
+  i64 distance(i64 j) const { return upper ? j + 1 : n - j - 1; }
+  i64 size() const { return n * (n + 1) / 2; }
 };
 
 // The diagonals from `above` over the main one to `below` under it.
 template <class T>
 struct band {
   T* a;
-  index ld, n, below, above;
+  i64 ld, n, below, above;
 
-  T* column(index j) const { return a + above + j * (ld - 1); }
-  index distance(index) const { return ld - 1; }
-  index size() const { return ld * n; }
+  T* column(i64 j) const { return a + above + j * (ld - 1); }
+  i64 distance(i64) const { return ld - 1; }
+  i64 size() const { return ld * n; }
 };
 
 template <class Matrix>
@@ -64,12 +64,12 @@ bool has_groups(const Matrix& a) {
 
 // The columns j..j+N from a row on.
 template <int N, class Matrix>
-QVX_INLINE inline auto group(const Matrix& a, index j, index row, bool ascending = true) {
+QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
   // What a last cache keeps that others use as well. Asking ahead costs a little where it isn't
   // needed and saves up to half the time where it is.
-  constexpr index cached = (10 << 20) / sizeof(*start);
+  constexpr i64 cached = (10 << 20) / sizeof(*start);
   if (a.size() > cached) result.next = (ascending ? N : -N) * a.distance(j);
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
@@ -81,19 +81,19 @@ QVX_INLINE inline auto group(const Matrix& a, index j, index row, bool ascending
 // Splits the rows from..to of the columns j..j+N: whole(first, last) for those that all columns
 // have, single(c, i) for the others of a band. No row gets its columns out of order.
 template <int N, class Matrix, class Whole, class Single>
-QVX_INLINE inline void for_row_range(const Matrix& a, index j, index from, index to, Whole&& whole,
+QVX_INLINE inline void for_row_range(const Matrix& a, i64 j, i64 from, i64 to, Whole&& whole,
                                      Single&& single) {
   if constexpr (is_band<Matrix>) {
-    const index first = std::clamp(j + N - 1 - a.above, from, to);
-    const index last = std::clamp(j + a.below + 1, first, to);
+    const i64 first = std::clamp(j + N - 1 - a.above, from, to);
+    const i64 last = std::clamp(j + a.below + 1, first, to);
     for (int c = 0; c < N - 1; c++)
-      for (index i = std::max(from, j + c - a.above); i < first; i++) single(c, i);
+      for (i64 i = std::max(from, j + c - a.above); i < first; i++) single(c, i);
     if constexpr (N == 1)
-      for (index i = first; i < last; i++) single(0, i);
+      for (i64 i = first; i < last; i++) single(0, i);
     else if (first < last)
       whole(first, last);
     for (int c = 1; c < N; c++)
-      for (index i = last; i < std::min(to, j + c + a.below + 1); i++) single(c, i);
+      for (i64 i = last; i < std::min(to, j + c + a.below + 1); i++) single(c, i);
   } else {
     if (from < to) whole(from, to);
   }
@@ -101,29 +101,29 @@ QVX_INLINE inline void for_row_range(const Matrix& a, index j, index from, index
 
 // y += A(from..to, j..j+N) * t
 template <int N, class T, class Matrix, class Target>
-QVX_INLINE inline void add_group(const Matrix& a, index j, index from, index to, const T (&t)[N],
+QVX_INLINE inline void add_group(const Matrix& a, i64 j, i64 from, i64 to, const T (&t)[N],
                                  Target y, bool ascending = true) {
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) QVX_INLINE {
+      [&](i64 first, i64 last) QVX_INLINE {
         add_columns(last - first, group<N>(a, j, first, ascending), t, y.from(first));
       },
-      [&](int c, index i) { y[i] += a.column(j + c)[i] * t[c]; });
+      [&](int c, i64 i) { y[i] += a.column(j + c)[i] * t[c]; });
 }
 
 // s = A(from..to, j..j+N)' * x, conjugated or not
 template <int N, class T, class Matrix, class Source>
-QVX_INLINE inline void dot_group(const Matrix& a, index j, index from, index to, Source x,
-                                 bool conjugate, T (&s)[N], bool ascending = true) {
+QVX_INLINE inline void dot_group(const Matrix& a, i64 j, i64 from, i64 to, Source x, bool conjugate,
+                                 T (&s)[N], bool ascending = true) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) QVX_INLINE {
+      [&](i64 first, i64 last) QVX_INLINE {
         T sums[N];
         dot_columns(last - first, group<N>(a, j, first, ascending), x.from(first), conjugate, sums);
         for (int c = 0; c < N; c++) s[c] = is_band<Matrix> ? s[c] + sums[c] : sums[c];
       },
-      [&](int c, index i) {
+      [&](int c, i64 i) {
         const T value = a.column(j + c)[i];
         s[c] += (conjugate ? conj(value) : value) * x[i];
       });
@@ -131,19 +131,18 @@ QVX_INLINE inline void dot_group(const Matrix& a, index j, index from, index to,
 
 // Both of these.
 template <int N, class T, class Matrix, class Target, class Source>
-QVX_INLINE inline void add_dot_group(const Matrix& a, index j, index from, index to,
-                                     const T (&t)[N], Target y, Source x, bool conjugate,
-                                     T (&s)[N]) {
+QVX_INLINE inline void add_dot_group(const Matrix& a, i64 j, i64 from, i64 to, const T (&t)[N],
+                                     Target y, Source x, bool conjugate, T (&s)[N]) {
   for (T& sum : s) sum = T(0);
   for_row_range<N>(
       a, j, from, to,
-      [&](index first, index last) QVX_INLINE {
+      [&](i64 first, i64 last) QVX_INLINE {
         T sums[N];
         add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first),
                         conjugate, sums);
         for (int c = 0; c < N; c++) s[c] = is_band<Matrix> ? s[c] + sums[c] : sums[c];
       },
-      [&](int c, index i) {
+      [&](int c, i64 i) {
         const T value = a.column(j + c)[i];
         y[i] += value * t[c];
         s[c] += (conjugate ? conj(value) : value) * x[i];
@@ -153,24 +152,24 @@ QVX_INLINE inline void add_dot_group(const Matrix& a, index j, index from, index
 // A panel: the k columns of a triangle that reach all rows, the last of an upper or the first of a
 // lower one.
 struct panel {
-  index first, last;
+  i64 first, last;
 
-  panel(bool upper, index n, index k) : first(upper ? n - k : 0), last(upper ? n : k) {}
+  panel(bool upper, i64 n, i64 k) : first(upper ? n - k : 0), last(upper ? n : k) {}
 };
 
 // Calls work<N>(j) for the columns first..last of a triangle, in groups of four; what is left over
 // are the shortest columns, one at a time.
 template <class Matrix, class Work>
-QVX_INLINE inline void for_groups(const Matrix& a, bool upper, bool ascending, index first,
-                                  index last, Work&& work) {
-  const index singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
-  const index begin = upper ? first + singles : first, end = upper ? last : last - singles;
+QVX_INLINE inline void for_groups(const Matrix& a, bool upper, bool ascending, i64 first, i64 last,
+                                  Work&& work) {
+  const i64 singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
+  const i64 begin = upper ? first + singles : first, end = upper ? last : last - singles;
   for (const bool grouped : {upper != ascending, upper == ascending})
     if (grouped)
-      for (index k = 0; k < end - begin; k += 4)
+      for (i64 k = 0; k < end - begin; k += 4)
         work.template operator()<4>(ascending ? begin + k : end - 4 - k);
     else
-      for (index k = 0; k < singles; k++)
+      for (i64 k = 0; k < singles; k++)
         work.template operator()<1>((upper ? first : end) + (ascending ? k : singles - 1 - k));
 }
 

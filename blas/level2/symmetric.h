@@ -34,12 +34,12 @@ QVX_INLINE inline void add_diagonal_block(const columns<N, contiguous<const T>>&
 
 // y += alpha * (the columns first..last and their mirror images) * x
 template <class T, class Matrix>
-void add_symmetric_product(bool upper, index n, index first, index last, T alpha, const Matrix& a,
+void add_symmetric_product(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix& a,
                            strided<const T> from, strided<T> to) {
   const factor<T> scaled(alpha);
   with_vectors(
       [&](auto x, auto y) QVX_INLINE {
-        for_groups(a, upper, true, first, last, [&]<int N>(index j) QVX_INLINE {
+        for_groups(a, upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
           T t[N], s[N];
           pack<T> block[N];
           for (int c = 0; c < N; c++) store<1>(&t[c], scaled * x.template load<1>(j + c));
@@ -57,8 +57,8 @@ void add_symmetric_product(bool upper, index n, index first, index last, T alpha
 }
 
 template <class T, class Matrix>
-void multiply_symmetric(bool upper, index n, T alpha, const Matrix& a, const T* x, index incx,
-                        T beta, T* y, index incy) {
+void multiply_symmetric(bool upper, i64 n, T alpha, const Matrix& a, const T* x, i64 incx, T beta,
+                        T* y, i64 incy) {
   if (n <= 0) return;
   const auto to = vector_of(y, n, incy);
   scale(n, beta, to);
@@ -67,22 +67,22 @@ void multiply_symmetric(bool upper, index n, T alpha, const Matrix& a, const T* 
 }
 
 template <class T>
-void symv(const char* uplo, const index* n, const T* alpha, const T* a, const index* lda,
-          const T* x, const index* incx, const T* beta, T* y, const index* incy) {
+void symv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
+          const i64* incx, const T* beta, T* y, const i64* incy) {
   multiply_symmetric(is_letter(uplo, 'U'), *n, *alpha, triangle<const T>{a, *lda, *n}, x, *incx,
                      *beta, y, *incy);
 }
 
 template <class T>
-void spmv(const char* uplo, const index* n, const T* alpha, const T* ap, const T* x,
-          const index* incx, const T* beta, T* y, const index* incy) {
+void spmv(const char* uplo, const i64* n, const T* alpha, const T* ap, const T* x, const i64* incx,
+          const T* beta, T* y, const i64* incy) {
   const bool upper = is_letter(uplo, 'U');
   multiply_symmetric(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta, y, *incy);
 }
 
 template <class T>
-void sbmv(const char* uplo, const index* n, const index* k, const T* alpha, const T* a,
-          const index* lda, const T* x, const index* incx, const T* beta, T* y, const index* incy) {
+void sbmv(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* a, const i64* lda,
+          const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
   const bool upper = is_letter(uplo, 'U');
   const band<const T> matrix{a, *lda, *n, upper ? 0 : *k, upper ? *k : 0};
   multiply_symmetric(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);
@@ -91,9 +91,8 @@ void sbmv(const char* uplo, const index* n, const index* k, const T* alpha, cons
 // The columns first..last (from 1) of a product, for one thread. `clear` = 1 sets the part of y to
 // zero that they reach.
 template <class T>
-void symv_slice(const char* uplo, const index* n, const index* first, const index* last,
-                const T* alpha, const T* a, const index* lda, const T* x, const index* clear,
-                T* y) {
+void symv_slice(const char* uplo, const i64* n, const i64* first, const i64* last, const T* alpha,
+                const T* a, const i64* lda, const T* x, const i64* clear, T* y) {
   const bool upper = is_letter(uplo, 'U');
   if (*clear == 1) std::fill(upper ? y : y + *first - 1, upper ? y + *last : y + *n, T(0));
   add_symmetric_product(upper, *n, *first - 1, *last, *alpha, triangle<const T>{a, *lda, *n},
@@ -101,8 +100,8 @@ void symv_slice(const char* uplo, const index* n, const index* first, const inde
 }
 
 template <class T>
-void symv_panel(const char* uplo, const index* n, const index* k, const T* alpha, const T* a,
-                const index* lda, const T* x, const index*, const T* beta, T* y) {
+void symv_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* a,
+                const i64* lda, const T* x, const i64*, const T* beta, T* y) {
   if (*n <= 0 || *k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel columns(upper, *n, *k);

@@ -77,12 +77,12 @@ QVX_INLINE inline void apply_diagonal_block(const columns<N, contiguous<const T>
 }
 
 template <bool Solve, class T, class Matrix>
-void apply_triangle(const triangular_form& form, index n, const Matrix& a, strided<T> vector) {
+void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided<T> vector) {
   with_vectors(
       [&](auto x) QVX_INLINE {
         const bool lower = form.upper == form.transposed, ascending = lower == Solve;
-        for_groups(a, form.upper, ascending, 0, n, [&]<int N>(index j) QVX_INLINE {
-          const index first = form.upper ? 0 : j + N, last = form.upper ? j : n;
+        for_groups(a, form.upper, ascending, 0, n, [&]<int N>(i64 j) QVX_INLINE {
+          const i64 first = form.upper ? 0 : j + N, last = form.upper ? j : n;
           const auto block = group<N>(a, j, j);
           pack<T> own[N];
           for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
@@ -125,22 +125,22 @@ void apply_triangle(const triangular_form& form, index n, const Matrix& a, strid
 }
 
 template <class T, bool Solve>
-void trmv(const char* uplo, const char* trans, const char* diag, const index* n, const T* a,
-          const index* lda, T* x, const index* incx) {
+void trmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
+          const i64* lda, T* x, const i64* incx) {
   apply_triangle<Solve>({uplo, trans, diag}, *n, triangle<const T>{a, *lda, *n},
                         vector_of(x, *n, *incx));
 }
 
 template <class T, bool Solve>
-void tpmv(const char* uplo, const char* trans, const char* diag, const index* n, const T* ap, T* x,
-          const index* incx) {
+void tpmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* ap, T* x,
+          const i64* incx) {
   const triangular_form form(uplo, trans, diag);
   apply_triangle<Solve>(form, *n, packed<const T>{ap, *n, form.upper}, vector_of(x, *n, *incx));
 }
 
 template <class T, bool Solve>
-void tbmv(const char* uplo, const char* trans, const char* diag, const index* n, const index* k,
-          const T* a, const index* lda, T* x, const index* incx) {
+void tbmv(const char* uplo, const char* trans, const char* diag, const i64* n, const i64* k,
+          const T* a, const i64* lda, T* x, const i64* incx) {
   const triangular_form form(uplo, trans, diag);
   const band<const T> matrix{a, *lda, *n, form.upper ? 0 : *k, form.upper ? *k : 0};
   apply_triangle<Solve>(form, *n, matrix, vector_of(x, *n, *incx));
@@ -151,14 +151,14 @@ void tbmv(const char* uplo, const char* trans, const char* diag, const index* n,
 // it, n - m more columns (transposed: rows). `entry` holds x as it was for all n places, x the
 // slice.
 template <class T>
-void trmv_slice(const char* uplo, const char* trans, const char* diag, const index* n, const T* a,
-                const index* lda, T* x, const index* incx, const index* m, const T* entry) {
+void trmv_slice(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
+                const i64* lda, T* x, const i64* incx, const i64* m, const T* entry) {
   const triangular_form form(uplo, trans, diag);
-  const index others = *n - *m;
+  const i64 others = *n - *m;
   // Only where op(A) is upper triangular does the panel begin with the slice's own triangle.
   const bool triangle_first = form.upper != form.transposed;
-  const index own = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
-  const auto part = [&](index place) {
+  const i64 own = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
+  const auto part = [&](i64 place) {
     return triangle<const T>{a + (form.transposed ? place : place * *lda), *lda, *n};
   };
   const auto slice = vector_of(x, *m, *incx);

@@ -11,7 +11,7 @@ namespace qvx::level2 {
 
 // Calls work<N>(j) for N columns at once, or work<1> for each of them that isn't skipped.
 template <int N, class Skipped, class Work>
-QVX_INLINE inline void for_active_columns(index j, Skipped&& skipped, Work&& work) {
+QVX_INLINE inline void for_active_columns(i64 j, Skipped&& skipped, Work&& work) {
   int active = 0;
   for (int c = 0; c < N; c++) active += !skipped(j + c);
   if (active == N) return work.template operator()<N>(j);
@@ -22,46 +22,46 @@ QVX_INLINE inline void for_active_columns(index j, Skipped&& skipped, Work&& wor
 // A := alpha * x * y' + A, y conjugated or not. With `AllColumns` those with y(j) = 0 are no
 // exception.
 template <class T, bool Conjugate = false, bool AllColumns = false>
-void ger(const index* m, const index* n, const T* alpha, const T* x, const index* incx, const T* y,
-         const index* incy, T* a, const index* lda) {
+void ger(const i64* m, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
+         const i64* incy, T* a, const i64* lda) {
   if (*m <= 0 || *n <= 0 || *alpha == T(0)) return;
   const auto factors = vector_of(y, *n, *incy);
   const full<T> matrix{a, *lda, *n};
   with_vectors(
       [&](auto x) QVX_INLINE {
-        const auto update = [&]<int N>(index j) QVX_INLINE {
+        const auto update = [&]<int N>(i64 j) QVX_INLINE {
           factor<T> t[N][1];
           for (int c = 0; c < N; c++) t[c][0] = factor<T>(*alpha * conj<Conjugate>(factors[j + c]));
           update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
         };
-        const auto skipped = [&](index j) { return !AllColumns && factors[j] == T(0); };
-        for_columns<4>(
-            0, *n, [&]<int N>(index j) QVX_INLINE { for_active_columns<N>(j, skipped, update); });
+        const auto skipped = [&](i64 j) { return !AllColumns && factors[j] == T(0); };
+        for_columns<4>(0, *n,
+                       [&]<int N>(i64 j) QVX_INLINE { for_active_columns<N>(j, skipped, update); });
       },
       vector_of(x, *m, *incx));
 }
 
 // Adds M vectors, each times its factor t(c), to the columns j..j+N of a triangle.
 template <int N, int M, class T, class Matrix, class Vector>
-QVX_INLINE inline void update_group(bool upper, index n, const Matrix& a, index j,
+QVX_INLINE inline void update_group(bool upper, i64 n, const Matrix& a, i64 j,
                                     const columns<M, Vector>& x, const T (&t)[N][M]) {
   factor<T> factors[N][M];
   for (int c = 0; c < N; c++)
     for (int v = 0; v < M; v++) factors[c][v] = factor<T>(t[c][v]);
-  const auto from = [&](index row) {
+  const auto from = [&](i64 row) {
     auto result = x;
     for (Vector& vector : result.column) vector = vector.from(row);
     return result;
   };
-  const index first = upper ? 0 : j + N, last = upper ? j : n;
+  const i64 first = upper ? 0 : j + N, last = upper ? j : n;
   update_columns(last - first, group<N>(a, j, first), from(first), factors);
 
   const auto block = group<N>(a, j, j);
   const auto own = from(j);
 #pragma GCC unroll 4
   for (int row = 0; row < N; row++) {
-    operand<T> values[M];
-    for (int v = 0; v < M; v++) values[v] = operand<T>(own.column[v].template load<1>(row));
+    multiplicand<T> values[M];
+    for (int v = 0; v < M; v++) values[v] = multiplicand<T>(own.column[v].template load<1>(row));
 #pragma GCC unroll 4
     for (int c = 0; c < N; c++)
       if (c == row || (row < c) == upper) update<1>(&block.column[c][row], values, factors[c]);
@@ -71,47 +71,46 @@ QVX_INLINE inline void update_group(bool upper, index n, const Matrix& a, index 
 // Updates the columns first..last of a triangle with M vectors; factors(j, t) gives column j's.
 template <bool Hermitian, bool AllColumns, int M, class T, class Matrix, class Vector,
           class Factors>
-QVX_INLINE inline void update_triangle(bool upper, index n, index first, index last,
-                                       const Matrix& a, const columns<M, Vector>& x,
-                                       Factors&& factors) {
-  const auto update = [&]<int N>(index j) QVX_INLINE {
+QVX_INLINE inline void update_triangle(bool upper, i64 n, i64 first, i64 last, const Matrix& a,
+                                       const columns<M, Vector>& x, Factors&& factors) {
+  const auto update = [&]<int N>(i64 j) QVX_INLINE {
     T t[N][M];
     for (int c = 0; c < N; c++) factors(j + c, t[c]);
     update_group(upper, n, a, j, x, t);
   };
-  const auto skipped = [&](index j) {
+  const auto skipped = [&](i64 j) {
     return !AllColumns && std::all_of(x.column, x.column + M, [&](auto v) { return v[j] == T(0); });
   };
-  for_groups(a, upper, true, first, last, [&]<int N>(index j) QVX_INLINE {
+  for_groups(a, upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
     for_active_columns<N>(j, skipped, update);
     if constexpr (Hermitian)
-      for (index k = j; k < j + N; k++) a.column(k)[k].im = 0;
+      for (i64 k = j; k < j + N; k++) a.column(k)[k].im = 0;
   });
 }
 
 // A := alpha * x * x' + A in the columns first..last
 template <bool Hermitian, class Factor, class T, class Matrix>
-void rank_1_update(bool upper, index n, index first, index last, Factor alpha, const Matrix& a,
+void rank_1_update(bool upper, i64 n, i64 first, i64 last, Factor alpha, const Matrix& a,
                    strided<const T> vector) {
   if (n <= 0 || alpha == Factor(0)) return;
   with_vectors(
       [&](auto x) QVX_INLINE {
         update_triangle<Hermitian, false, 1, T>(
             upper, n, first, last, a, columns<1, decltype(x)>{x},
-            [&](index j, T(&t)[1]) { t[0] = alpha * conj<Hermitian>(x[j]); });
+            [&](i64 j, T(&t)[1]) { t[0] = alpha * conj<Hermitian>(x[j]); });
       },
       vector);
 }
 
 // A := alpha * x * y' + alpha * y * x' + A, the second alpha conjugated in a Hermitian update
 template <bool Hermitian, bool AllColumns, class T, class Matrix>
-void rank_2_update(bool upper, index n, index first, index last, T alpha, const Matrix& a,
+void rank_2_update(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix& a,
                    strided<const T> from, strided<const T> with) {
   if (n <= 0 || (!AllColumns && alpha == T(0))) return;
   with_vectors(
       [&](auto x, auto y) QVX_INLINE {
         update_triangle<Hermitian, AllColumns, 2, T>(
-            upper, n, first, last, a, columns<2, decltype(x)>{x, y}, [&](index j, T(&t)[2]) {
+            upper, n, first, last, a, columns<2, decltype(x)>{x, y}, [&](i64 j, T(&t)[2]) {
               t[0] = alpha * conj<Hermitian>(y[j]);
               t[1] = conj<Hermitian>(alpha * x[j]);
             });
@@ -120,32 +119,31 @@ void rank_2_update(bool upper, index n, index first, index last, T alpha, const 
 }
 
 template <class T>
-void syr(const char* uplo, const index* n, const real_of<T>* alpha, const T* x, const index* incx,
-         T* a, const index* lda) {
+void syr(const char* uplo, const i64* n, const real_of<T>* alpha, const T* x, const i64* incx, T* a,
+         const i64* lda) {
   rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, triangle<T>{a, *lda, *n},
                                vector_of(x, *n, *incx));
 }
 
 template <class T, bool Hermitian = is_complex<T>,
           class Factor = std::conditional_t<Hermitian, real_of<T>, T>>
-void spr(const char* uplo, const index* n, const Factor* alpha, const T* x, const index* incx,
-         T* ap) {
+void spr(const char* uplo, const i64* n, const Factor* alpha, const T* x, const i64* incx, T* ap) {
   const bool upper = is_letter(uplo, 'U');
   rank_1_update<Hermitian>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
                            vector_of(x, *n, *incx));
 }
 
 template <class T>
-void syr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
-          const T* y, const index* incy, T* a, const index* lda) {
+void syr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
+          const i64* incy, T* a, const i64* lda) {
   rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha,
                                       triangle<T>{a, *lda, *n}, vector_of(x, *n, *incx),
                                       vector_of(y, *n, *incy));
 }
 
 template <class T>
-void spr2(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
-          const T* y, const index* incy, T* ap) {
+void spr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
+          const i64* incy, T* ap) {
   const bool upper = is_letter(uplo, 'U');
   rank_2_update<is_complex<T>, false>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
                                       vector_of(x, *n, *incx), vector_of(y, *n, *incy));
@@ -157,10 +155,10 @@ void spr2(const char* uplo, const index* n, const T* alpha, const T* x, const in
 template <class T>
 struct slice {
   bool upper;
-  index rows, first, last;
+  i64 rows, first, last;
   triangle<T> matrix;
 
-  slice(const char* uplo, index n, index offset, T* a, index lda)
+  slice(const char* uplo, i64 n, i64 offset, T* a, i64 lda)
       : upper(is_letter(uplo, 'U')),
         rows(n + offset),
         first(upper ? offset : 0),
@@ -169,24 +167,24 @@ struct slice {
 };
 
 template <class T>
-void syr_slice(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
-               T* a, const index* lda, const index* offset) {
+void syr_slice(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, T* a,
+               const i64* lda, const i64* offset) {
   const slice<T> s(uplo, *n, *offset, a, *lda);
   rank_1_update<false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
                        vector_of(x, s.rows, *incx));
 }
 
 template <class T>
-void syr2_slice(const char* uplo, const index* n, const T* alpha, const T* x, const index* incx,
-                const T* y, const index* incy, T* a, const index* lda, const index* offset) {
+void syr2_slice(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx,
+                const T* y, const i64* incy, T* a, const i64* lda, const i64* offset) {
   const slice<T> s(uplo, *n, *offset, a, *lda);
   rank_2_update<false, false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
                               vector_of(x, s.rows, *incx), vector_of(y, s.rows, *incy));
 }
 
 template <class T>
-void syr2_panel(const char* uplo, const index* n, const index* k, const T* alpha, const T* x,
-                const index*, const T* y, const index*, T* a, const index* lda) {
+void syr2_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* x,
+                const i64*, const T* y, const i64*, T* a, const i64* lda) {
   if (*k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
@@ -198,15 +196,15 @@ void syr2_panel(const char* uplo, const index* n, const index* k, const T* alpha
 // C := C - A * B' - B * A' in a panel of C, for A and B with k columns. The letter and the factors
 // in the argument list mean nothing.
 template <class T>
-void syr2k_panel(const char* uplo, const char*, const index* n, const index* k,
-                 const index* columns_of_c, const T*, const T* a, const index* lda, const T* b,
-                 const index* ldb, const T*, T* c, const index* ldc) {
+void syr2k_panel(const char* uplo, const char*, const i64* n, const i64* k, const i64* columns_of_c,
+                 const T*, const T* a, const i64* lda, const T* b, const i64* ldb, const T*, T* c,
+                 const i64* ldc) {
   if (*n <= 0 || *k <= 0 || *columns_of_c <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
   const triangle<T> matrix{c, *ldc, *columns_of_c};
-  for_groups(matrix, upper, true, wanted.first, wanted.last, [&]<int N>(index j) QVX_INLINE {
-    for (index l = 0; l < *k; l++) {
+  for_groups(matrix, upper, true, wanted.first, wanted.last, [&]<int N>(i64 j) QVX_INLINE {
+    for (i64 l = 0; l < *k; l++) {
       const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};
       T t[N][2];
       for (int p = 0; p < N; p++) {

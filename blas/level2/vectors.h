@@ -3,28 +3,26 @@
 // one source serves them and gives the same results.
 #pragma once
 
-#include <cstdint>
 #include <type_traits>
 
+#include "common/integers.h"
 #include "common/pack.h"
 #include "common/unroll.h"
 
 namespace qvx::level2 {
 
-using index = std::int64_t;
-
 template <class T>
 struct contiguous {
   T* start;
 
-  T& operator[](index i) const { return start[i]; }
-  contiguous from(index i) const { return {start + i}; }
+  T& operator[](i64 i) const { return start[i]; }
+  contiguous from(i64 i) const { return {start + i}; }
   template <int Count>
-  auto load(index i) const {
+  auto load(i64 i) const {
     return qvx::load<Count>(start + i);
   }
   template <int Count>
-  void store(index i, pack<T> values) const {
+  void store(i64 i, pack<T> values) const {
     qvx::store<Count>(start + i, values);
   }
 };
@@ -34,18 +32,18 @@ struct contiguous {
 template <class T>
 struct strided {
   T* start;
-  index stride;
+  i64 stride;
 
-  T& operator[](index i) const { return start[i * stride]; }
+  T& operator[](i64 i) const { return start[i * stride]; }
   bool is_contiguous() const { return stride == 1; }
-  strided from(index i) const { return {start + i * stride, stride}; }
+  strided from(i64 i) const { return {start + i * stride, stride}; }
   template <int Count>
-  auto load(index i) const {
+  auto load(i64 i) const {
     if (!std::is_const_v<T> && stride == 0) return pack<T>{};
     return gather<Count>([&](int k) { return start + (i + k) * stride; });
   }
   template <int Count>
-  void store(index i, pack<T> values) const {
+  void store(i64 i, pack<T> values) const {
     if (stride == 0) {
       T results[width<T>];
       qvx::store(results, values);
@@ -113,7 +111,7 @@ QVX_INLINE inline void assign(Vector vector, const P (&values)[N]) {
 
 // The first element of a vector that is handed over with the address of its lowest one.
 template <class T>
-inline strided<T> vector_of(T* lowest, index length, index stride) {
+inline strided<T> vector_of(T* lowest, i64 length, i64 stride) {
   return {stride < 0 && length > 0 ? lowest + (1 - length) * stride : lowest, stride};
 }
 

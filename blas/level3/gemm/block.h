@@ -9,18 +9,18 @@ namespace qvx::gemm {
 template <class T>
 struct target {
   matrix_view<T> c;
-  std::int64_t rows, columns;
+  i64 rows, columns;
   shape part = shape::full;
-  std::int64_t below = 0;  // row - column of the first element
+  i64 below = 0;  // row - column of the first element
 
-  target columns_from(std::int64_t j, std::int64_t count) const {
+  target columns_from(i64 j, i64 count) const {
     return {c.sub(0, j), rows, std::min(count, columns - j), part, below - j};
   }
-  target rows_from(std::int64_t i, std::int64_t count) const {
+  target rows_from(i64 i, i64 count) const {
     return {c.sub(i, 0), std::min(count, rows - i), columns, part, below + i};
   }
 
-  bool has(std::int64_t i, std::int64_t j) const {
+  bool has(i64 i, i64 j) const {
     return part == shape::lower ? i + below >= j : part == shape::upper ? i + below <= j : true;
   }
   bool empty() const {
@@ -31,12 +31,12 @@ struct target {
 
 // C += A*B for one tile.
 template <int Vectors, class A, class B, class T>
-QVX_INLINE inline void add_tile(std::int64_t depth, const A& a, const B& b, const target<T>& to) {
+QVX_INLINE inline void add_tile(i64 depth, const A& a, const B& b, const target<T>& to) {
   constexpr int height = width<T>, columns = tile<T>::columns;
   const bool whole = to.c.row == 1 && to.rows == Vectors * height && to.whole();
   if (whole)  // C comes while the products are summed.
-    for (std::int64_t j = 0; j < to.columns; j++)
-      for (const std::int64_t i : {std::int64_t(0), to.rows - 1})
+    for (i64 j = 0; j < to.columns; j++)
+      for (const i64 i : {i64(0), to.rows - 1})
         _mm_prefetch(reinterpret_cast<const char*>(to.c.at(i, j)), _MM_HINT_T0);
   pack<T> sums[tile<T>::numbers][Vectors];
   accumulate(depth, a, b, sums);
@@ -58,20 +58,20 @@ QVX_INLINE inline void add_tile(std::int64_t depth, const A& a, const B& b, cons
               A::in_order(column_sum<T>(sums, j, v), (v + 1) * height <= to.rows));
       });
     });
-    for (std::int64_t j = 0; j < to.columns; j++)
-      for (std::int64_t i = 0; i < to.rows; i++)
+    for (i64 j = 0; j < to.columns; j++)
+      for (i64 i = 0; i < to.rows; i++)
         if (to.has(i, j)) *to.c.at(i, j) += sum_of[j][i];
   }
 }
 
 // The same for a strip of columns.
 template <class A, class B, class T>
-[[gnu::noinline]] void add_strip(std::int64_t depth, const A& a, const B& b, const target<T>& to) {
-  constexpr std::int64_t height = width<T>, most = tile<T>::vectors;
-  for (std::int64_t i = 0; i < to.rows;) {
+[[gnu::noinline]] void add_strip(i64 depth, const A& a, const B& b, const target<T>& to) {
+  constexpr i64 height = width<T>, most = tile<T>::vectors;
+  for (i64 i = 0; i < to.rows;) {
     // Two and two are faster than three and one.
-    const std::int64_t left = (to.rows - i + height - 1) / height;
-    const std::int64_t vectors = left == most + 1 ? 2 : std::min(left, most);
+    const i64 left = (to.rows - i + height - 1) / height;
+    const i64 vectors = left == most + 1 ? 2 : std::min(left, most);
     const target<T> some = to.rows_from(i, vectors * height);
     if (!some.empty())
       unroll<most>([&](auto v) QVX_INLINE {
@@ -83,9 +83,9 @@ template <class A, class B, class T>
 
 // The same for any number of columns.
 template <class A, class T>
-void add_product(std::int64_t depth, const A& a, const operand<T>& b, const target<T>& to) {
+void add_product(i64 depth, const A& a, const operand<T>& b, const target<T>& to) {
   alignas(64) cell packed[deepest * tile<T>::numbers];
-  for (std::int64_t j = 0; j < to.columns; j += tile<T>::columns) {
+  for (i64 j = 0; j < to.columns; j += tile<T>::columns) {
     const target<T> strip = to.columns_from(j, tile<T>::columns);
     pack_strip(b.sub(0, j), depth, strip.columns, packed);
     add_strip(depth, a, packed_columns<T>{packed}, strip);
@@ -93,14 +93,14 @@ void add_product(std::int64_t depth, const A& a, const operand<T>& b, const targ
 }
 
 // Panels that routines keep on the stack: 72 KB of them.
-inline constexpr std::int64_t stack_panels = 18;
+inline constexpr i64 stack_panels = 18;
 
 // Packs alpha*A, the operand of C's rows, in blocks of up to `most_rows` rows and calls
 // use(packed rows, their part of C) for each.
 template <class T, class Use>
-void each_packed_block(const operand<T>& a, std::int64_t depth, T alpha, T* panels,
-                       std::int64_t most_rows, const target<T>& to, Use&& use) {
-  for (std::int64_t i = 0; i < to.rows; i += most_rows) {
+void each_packed_block(const operand<T>& a, i64 depth, T alpha, T* panels, i64 most_rows,
+                       const target<T>& to, Use&& use) {
+  for (i64 i = 0; i < to.rows; i += most_rows) {
     const target<T> rows = to.rows_from(i, most_rows);
     pack_panels(a.sub(i, 0), rows.rows, depth, alpha, panels, depth * width<T>);
     use(packed_rows<T>{reinterpret_cast<const pack<T>*>(panels), depth}, rows);

@@ -13,16 +13,15 @@ namespace qvx::gemm {
 // How much of the depth is packed at once. It depends on k and the type alone, so that a result
 // doesn't change with the way in which the core cuts C.
 template <class T>
-constexpr std::int64_t depth_block(std::int64_t k) {
-  if (k < 256) return std::max<std::int64_t>(128, round_up(k, info<T>.k_u));
+constexpr i64 depth_block(i64 k) {
+  if (k < 256) return std::max<i64>(128, round_up(k, info<T>.k_u));
   if constexpr (is_complex<T>) return k <= 1024 ? 128 : 256;
   return k == 256 || k >= 512 ? 256 : round_up(k / 2, info<T>.k_u);
 }
 
 // Fills those block sizes that are still 0.
 template <class T>
-void get_blks_size(const std::int64_t*, const std::int64_t* n, const std::int64_t* k,
-                   gemm_descriptor* d) {
+void get_blks_size(const i64*, const i64* n, const i64* k, gemm_descriptor* d) {
   if (d->kb == 0) d->kb = depth_block<T>(*k);
   if (d->mb == 0) {
     qvx_cache_record cache;
@@ -46,18 +45,18 @@ constexpr bool is_set(std::int32_t code) {
 }
 
 // Every buffer is this much longer than its panels: kernels load ahead.
-constexpr std::int64_t load_ahead = 512;
+constexpr i64 load_ahead = 512;
 
 // 107 clamps the blocks to the problem, 108 takes them as they are.
 template <class T>
-std::int32_t get_bufs_size(std::int32_t set, std::int32_t clamp, const std::int64_t* m,
-                           const std::int64_t* n, const std::int64_t* k, gemm_descriptor* d) {
+std::int32_t get_bufs_size(std::int32_t set, std::int32_t clamp, const i64* m, const i64* n,
+                           const i64* k, gemm_descriptor* d) {
   if ((clamp != 107 && clamp != 108) || !is_set(set)) return 1;
-  const auto block = [&](std::int64_t size, std::int64_t whole, std::int64_t step) {
+  const auto block = [&](i64 size, i64 whole, i64 step) {
     return round_up(clamp == 107 ? std::min(size, whole) : size, step);
   };
-  const std::int64_t mb = block(d->mb, *m, d->m_r), nb = block(d->nb, *n, d->n_r),
-                     kb = block(d->kb, *k, d->k_u), element = sizeof(T);
+  const i64 mb = block(d->mb, *m, d->m_r), nb = block(d->nb, *n, d->n_r),
+            kb = block(d->kb, *k, d->k_u), element = sizeof(T);
   const buffer_set named = buffer_sets[set - first_set];
   if (named.a) {
     d->a_stride = d->m_r * kb;

@@ -57,7 +57,7 @@ void get_optimal_kernel(gemm_descriptor* d) {
   get_kernel<T>(second, d);
 }
 
-void set_blks_size(std::int64_t mb, std::int64_t nb, std::int64_t kb, gemm_descriptor* d) {
+void set_blks_size(i64 mb, i64 nb, i64 kb, gemm_descriptor* d) {
   d->mb = mb, d->nb = nb, d->kb = kb;
 }
 
@@ -66,8 +66,7 @@ std::int32_t api_version() {
 }
 
 template <class T>
-void mscale(const std::int64_t* m, const std::int64_t* n, const T* beta, T* c,
-            const std::int64_t* ldc) {
+void mscale(const i64* m, const i64* n, const T* beta, T* c, const i64* ldc) {
   scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
 }
 

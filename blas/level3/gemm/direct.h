@@ -71,7 +71,7 @@ class signs {
 // Rows of A that are contiguous, and B.
 template <class T>
 struct direct_operands {
-  std::int64_t k;
+  i64 k;
   T alpha;
   const T* a;
   std::ptrdiff_t lda;
@@ -79,7 +79,7 @@ struct direct_operands {
   signs<T> ending{false, false, false};        // for summation::as_tiles
   pack<T> kept = pack<T>(_mm_set1_epi32(-1));  // No bits if C counts as zero, whatever it holds.
 
-  direct_operands from(std::int64_t i, std::int64_t j) const {
+  direct_operands from(i64 i, i64 j) const {
     return {k, alpha, a + i, lda, b.sub(0, j), ending, kept};
   }
   pack<T> old(pack<T> c) const { return pack<T>(__m128i(c) & __m128i(kept)); }
@@ -120,7 +120,7 @@ QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c
     });
   }
   if constexpr (Order == summation::apart) step(std::true_type{});
-  for (std::int64_t l = Order == summation::apart; l < x.k; l++) step(std::false_type{});
+  for (i64 l = Order == summation::apart; l < x.k; l++) step(std::false_type{});
   const factor<T> alpha(x.alpha);
   unroll<Columns>([&](auto j) QVX_INLINE {
     each_pack([&](auto v, auto i, auto count) QVX_INLINE {
@@ -138,7 +138,7 @@ QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c
 
 // A few rows and any number of columns.
 template <class T, summation Order, int Rows>
-void add_few_rows(std::int64_t n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) {
+void add_few_rows(i64 n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) {
   // As many columns as the registers have room for the sums of.
   constexpr int sums = sizeof(running_sum<T, Order>[(Rows + width<T> - 1) / width<T>]) / 16,
                 together = sums <= 2   ? 4
@@ -165,22 +165,21 @@ constexpr std::array add_rows = []<int... I>(std::integer_sequence<int, I...>) {
 
 // Calls f(first row, rows) for parts of about the same size that `add_rows` can take.
 template <class T, class F>
-void each_part(std::int64_t m, F&& f) {
-  if (m <= most_together) return f(std::int64_t(0), m);
-  const std::int64_t parts = (m + most_together - 1) / most_together,
-                     together = round_up((m + parts - 1) / parts, width<T>);
-  for (std::int64_t i = 0; i < m; i += together) f(i, std::min(together, m - i));
+void each_part(i64 m, F&& f) {
+  if (m <= most_together) return f(i64(0), m);
+  const i64 parts = (m + most_together - 1) / most_together,
+            together = round_up((m + parts - 1) / parts, width<T>);
+  for (i64 i = 0; i < m; i += together) f(i, std::min(together, m - i));
 }
 
 // A copy with contiguous columns, of which the last pack may be filled up.
 template <class T, class Prepare>
-void make_columns(const matrix_view<const T>& a, std::int64_t m, std::int64_t n, T* to,
-                  std::ptrdiff_t ld, const Prepare& prepare) {
+void make_columns(const matrix_view<const T>& a, i64 m, i64 n, T* to, std::ptrdiff_t ld,
+                  const Prepare& prepare) {
   with_strides(a, [&](auto row, auto column) {
-    for (std::int64_t i = 0; i < m; i += width<T>)
-      each_vector(a.at(i, 0), row, column, m - i, n, [&](std::int64_t j, pack<T> x) QVX_INLINE {
-        store(to + i + j * ld, prepare(x));
-      });
+    for (i64 i = 0; i < m; i += width<T>)
+      each_vector(a.at(i, 0), row, column, m - i, n,
+                  [&](i64 j, pack<T> x) QVX_INLINE { store(to + i + j * ld, prepare(x)); });
   });
 }
 

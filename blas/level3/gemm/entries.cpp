@@ -7,14 +7,13 @@
 using namespace qvx;
 using namespace qvx::gemm;
 using std::int32_t;
-using std::int64_t;
 
 namespace {
 
 template <class T>
-void multiply_entry(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
-                    const int64_t* k, const T* alpha, const T* a, const int64_t* lda, const T* b,
-                    const int64_t* ldb, const T* beta, T* c, const int64_t* ldc) {
+void multiply_entry(const char* transa, const char* transb, const i64* m, const i64* n,
+                    const i64* k, const T* alpha, const T* a, const i64* lda, const T* b,
+                    const i64* ldb, const T* beta, T* c, const i64* ldc) {
   multiply_and_add(*m, *n, *k, *alpha, operation(transa, a, *lda), operation(transb, b, *ldb),
                    *beta, matrix_view<T>{c, 1, *ldc});
 }
@@ -22,9 +21,9 @@ void multiply_entry(const char* transa, const char* transb, const int64_t* m, co
 // A depth of 1 with strides in place of the leading dimensions. The letters say no more than
 // whether to conjugate.
 template <class T>
-void multiply_vectors(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
-                      const T* alpha, const T* a, const int64_t* inca, const T* b,
-                      const int64_t* incb, const T* beta, T* c, const int64_t* ldc) {
+void multiply_vectors(const char* transa, const char* transb, const i64* m, const i64* n,
+                      const T* alpha, const T* a, const i64* inca, const T* b, const i64* incb,
+                      const T* beta, T* c, const i64* ldc) {
   if (*m < 1 || *n < 1) return;  // The rest may be missing then.
   multiply_and_add(*m, *n, 1, *alpha,
                    matrix_view<const T>{a, *inca, 0, operation(transa, a, 1).conjugate},
@@ -43,9 +42,9 @@ constexpr partition partitions[] = {{0, false, false},   {2, false, false},   {4
                                     {16, true, false},   {32, false, true},   {64, true, true}};
 
 template <class T>
-int32_t work_on_part(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
-                     const int64_t* k, const T* alpha, const T* a, const int64_t* lda, const T* b,
-                     const int64_t* ldb, const T* beta, T* c, const int64_t* ldc, int32_t mode,
+int32_t work_on_part(const char* transa, const char* transb, const i64* m, const i64* n,
+                     const i64* k, const T* alpha, const T* a, const i64* lda, const T* b,
+                     const i64* ldb, const T* beta, T* c, const i64* ldc, int32_t mode,
                      gemm_descriptor* descriptor) {
   if (*m <= 0 || *n <= 0) return 0;
   // Threads may share the descriptor, so it only gets the block sizes that it lacks.
@@ -74,14 +73,14 @@ int32_t work_on_part(const char* transa, const char* transb, const int64_t* m, c
   scale(to.part, *m, *n, *beta, to.c);
   if (*alpha == T(0)) return 0;
 
-  const int64_t whole = std::min(*k, blocks.kb);  // what fits into panels
+  const i64 whole = std::min(*k, blocks.kb);  // what fits into panels
   if (a_packed) {
     add_block<T>(transa, transb, m, n, &whole, alpha, a, lda, b, ldb, &one, c, ldc, nullptr,
                  b_as_stored);
   } else {
     alignas(64) T own[stack_panels * deepest * width<T>];
-    for (int64_t l = 0; l < whole; l += deepest) {
-      const int64_t depth = std::min(deepest, whole - l);
+    for (i64 l = 0; l < whole; l += deepest) {
+      const i64 depth = std::min(deepest, whole - l);
       each_packed_block(operand<T>(left.sub(0, l)), depth, *alpha, own, stack_panels * width<T>, to,
                         [&](const packed_rows<T>& panels, const target<T>& rows) {
                           add_panels(l, depth, panels, b, whole, *ldb, rows);

@@ -3,17 +3,18 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "qvx/complex.h"
 
 namespace qvx::gemm {
 
 struct kernel_info {
-  std::int64_t m_r, n_r, k_u;        // register tile; packed depths are multiples of k_u
-  std::uint32_t w_mult;              // size of the kernel's work buffer, in panels of B
-  std::int64_t min_m, min_n, min_k;  // smaller shapes aren't worth packing
-  std::uint32_t mode_mask;           // supported partition modes, bit value = mode
+  i64 m_r, n_r, k_u;        // register tile; packed depths are multiples of k_u
+  std::uint32_t w_mult;     // size of the kernel's work buffer, in panels of B
+  i64 min_m, min_n, min_k;  // smaller shapes aren't worth packing
+  std::uint32_t mode_mask;  // supported partition modes, bit value = mode
   // Block sizes: rows for a cache of up to 4 MiB and above, most columns.
-  std::int64_t small_mb, large_mb, most_nb;
+  i64 small_mb, large_mb, most_nb;
 };
 
 template <class T>
@@ -27,7 +28,7 @@ inline constexpr kernel_info info<cfloat> = {2, 4, 4, 2, 2, 4, 4, 0x6a, 320, 512
 template <>
 inline constexpr kernel_info info<cdouble> = {1, 4, 4, 1, 2, 4, 4, 0x6a, 160, 256, 2000};
 
-constexpr std::int64_t round_up(std::int64_t x, std::int64_t step) {
+constexpr i64 round_up(i64 x, i64 step) {
   return (x + step - 1) / step * step;
 }
 

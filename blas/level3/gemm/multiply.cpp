@@ -10,32 +10,31 @@ namespace {
 
 // Where products without packing end to be faster, by measurement.
 template <class T>
-constexpr std::int64_t most_direct_rows = std::is_same_v<T, double>    ? 72
-                                          : std::is_same_v<T, cdouble> ? 15
-                                                                       : 28;
+constexpr i64 most_direct_rows = std::is_same_v<T, double>    ? 72
+                                 : std::is_same_v<T, cdouble> ? 15
+                                                              : 28;
 template <class T>
-constexpr std::int64_t most_thin = is_complex<T> ? 5 : 8;  // columns
+constexpr i64 most_thin = is_complex<T> ? 5 : 8;  // columns
 template <class T>
-constexpr std::int64_t most_flat = is_complex<T> ? 8 : 4;  // rows
+constexpr i64 most_flat = is_complex<T> ? 8 : 4;  // rows
 
 // Vectors that lie whole pages apart push each other out of the cache. With a few rows, hardly more
 // than a line of each, that does no harm.
 template <class T>
-bool collide(std::int64_t rows, std::ptrdiff_t stride) {
+bool collide(i64 rows, std::ptrdiff_t stride) {
   return rows * sizeof(T) > 96 && stride * std::ptrdiff_t(sizeof(T)) % 4096 == 0;
 }
 
 // A's rows are used where they are if they can be.
 template <class T>
-void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
-                const matrix_view<const T>& a, const matrix_view<const T>& b,
-                const matrix_view<T>& c) {
+void add_direct(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
+                const matrix_view<const T>& b, const matrix_view<T>& c) {
   T copy[most_together * deepest];
   const bool ready = a.row == 1 && is_unit(alpha) && !collide<T>(m, a.column);
   direct_operands<T> x{depth, alpha,
                        copy,  ready ? a.column : most_together,
                        b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
-  each_part<T>(m, [&](std::int64_t i, std::int64_t rows) {
+  each_part<T>(m, [&](i64 i, i64 rows) {
     if (ready)
       x.a = a.at(i, 0);
     else
@@ -48,31 +47,30 @@ void add_direct(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
 
 // The same for a C of a few rows, as C^T += B^T * (alpha*A)^T.
 template <class T>
-void add_flat(std::int64_t m, std::int64_t n, std::int64_t depth, T alpha,
-              const matrix_view<const T>& a, const matrix_view<const T>& b,
-              const matrix_view<T>& c) {
+void add_flat(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
+              const matrix_view<const T>& b, const matrix_view<T>& c) {
   T scaled[most_flat<T> * deepest];
-  for (std::int64_t i = 0; i < m; i++)
-    for (std::int64_t l = 0; l < depth; l++)
+  for (i64 i = 0; i < m; i++)
+    for (i64 l = 0; l < depth; l++)
       scaled[i * depth + l] = is_unit(alpha) ? a(i, l) : alpha * a(i, l);
   add_thin<T>(n, m, depth, is_unit(alpha) ? alpha : T(1), b.transposed(), {scaled, 1, depth},
               c.transposed());
 }
 
 template <class T>
-void add_tiles(std::int64_t k, T alpha, const operand<T>& a, const operand<T>& b,
-               const target<T>& to, workspace& work) {
+void add_tiles(i64 k, T alpha, const operand<T>& a, const operand<T>& b, const target<T>& to,
+               workspace& work) {
   alignas(64) T own[stack_panels * deepest * width<T>];
-  const std::int64_t most_depth = std::min(depth_block<T>(k), k);
-  const auto rows_in = [&](std::int64_t bytes) {
-    return bytes / std::int64_t(sizeof(T)) / most_depth / tile<T>::rows * tile<T>::rows;
+  const i64 most_depth = std::min(depth_block<T>(k), k);
+  const auto rows_in = [&](i64 bytes) {
+    return bytes / i64(sizeof(T)) / most_depth / tile<T>::rows * tile<T>::rows;
   };
   T* panels = own;
-  std::int64_t most_rows = rows_in(sizeof own);
+  i64 most_rows = rows_in(sizeof own);
   if (to.rows > most_rows && to.columns > 100)
     if (void* more = work.get()) panels = static_cast<T*>(more), most_rows = rows_in(work.bytes);
-  for (std::int64_t l = 0; l < k; l += most_depth) {
-    const std::int64_t depth = std::min(most_depth, k - l);
+  for (i64 l = 0; l < k; l += most_depth) {
+    const i64 depth = std::min(most_depth, k - l);
     each_packed_block(a.sub(0, l), depth, alpha, panels, most_rows, to,
                       [&](const packed_rows<T>& packed, const target<T>& rows) {
                         add_product(depth, packed, b.sub(l, 0), rows);
@@ -83,9 +81,8 @@ void add_tiles(std::int64_t k, T alpha, const operand<T>& a, const operand<T>& b
 }  // namespace
 
 template <class T>
-void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
-              std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
-              matrix_view<T> c, workspace& work) {
+void multiply(shape part, i64 m, i64 n, i64 k, T alpha, std::type_identity_t<operand<T>> a,
+              std::type_identity_t<operand<T>> b, matrix_view<T> c, workspace& work) {
   if (m < 1 || n < 1 || k < 1) return;
   if (c.row != 1 && c.column == 1)  // C^T += B^T * A^T, so that a tile's rows are contiguous
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
@@ -102,10 +99,9 @@ void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alph
   if (part != shape::full || a.stored != shape::full || b.stored != shape::full ||
       !(thin || flat || direct))
     return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
-  const std::int64_t rows = thin ? m / width<T> * width<T> : m,
-                     columns = flat ? n / width<T> * width<T> : n;
+  const i64 rows = thin ? m / width<T> * width<T> : m, columns = flat ? n / width<T> * width<T> : n;
   const auto add = thin ? &add_thin<T> : flat ? &add_flat<T> : &add_direct<T>;
-  for (std::int64_t l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth)
+  for (i64 l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth)
     add(rows, columns, std::min(most_depth, k - l), alpha, a.view.sub(0, l), b.view.sub(l, 0), c);
   if (rows < m) multiply(part, m - rows, n, k, alpha, a.sub(rows, 0), b, c.sub(rows, 0), work);
   if (columns < n)

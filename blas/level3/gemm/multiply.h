@@ -34,7 +34,7 @@ namespace qvx::gemm {
 // smaller pieces.
 class workspace {
  public:
-  static constexpr std::int64_t bytes = 480 << 10;
+  static constexpr i64 bytes = 480 << 10;
 
   explicit workspace(const char* routine) : routine_(routine) {}
 
@@ -56,25 +56,22 @@ class workspace {
 };
 
 template <class T>
-void multiply(shape part, std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
-              std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
-              matrix_view<T> c, workspace& work);
+void multiply(shape part, i64 m, i64 n, i64 k, T alpha, std::type_identity_t<operand<T>> a,
+              std::type_identity_t<operand<T>> b, matrix_view<T> c, workspace& work);
 
 // C := alpha*A*B + beta*C as the entries compute it. C's columns are contiguous. A zero alpha
 // leaves A and B alone. For a depth up to 10 an element's bits differ from those that `multiply`
 // gives.
 template <class T>
-void multiply_and_add(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
-                      const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
-                      const matrix_view<T>& c);
+void multiply_and_add(i64 m, i64 n, i64 k, T alpha, const matrix_view<const T>& a,
+                      const matrix_view<const T>& b, T beta, const matrix_view<T>& c);
 
-#define QVX_MULTIPLY(keyword, T)                                                                 \
-  keyword template void multiply(shape, std::int64_t, std::int64_t, std::int64_t, T, operand<T>, \
-                                 operand<T>, matrix_view<T>, workspace&);
-#define QVX_MULTIPLY_AND_ADD(keyword, T)                                                           \
-  keyword template void multiply_and_add(std::int64_t, std::int64_t, std::int64_t, T,              \
-                                         const matrix_view<const T>&, const matrix_view<const T>&, \
-                                         T, const matrix_view<T>&);
+#define QVX_MULTIPLY(keyword, T)                                                                  \
+  keyword template void multiply(shape, i64, i64, i64, T, operand<T>, operand<T>, matrix_view<T>, \
+                                 workspace&);
+#define QVX_MULTIPLY_AND_ADD(keyword, T)                                                \
+  keyword template void multiply_and_add(i64, i64, i64, T, const matrix_view<const T>&, \
+                                         const matrix_view<const T>&, T, const matrix_view<T>&);
 #define QVX_ALL_TYPES(instance, keyword)                                       \
   instance(keyword, float) instance(keyword, double) instance(keyword, cfloat) \
       instance(keyword, cdouble)

@@ -6,14 +6,13 @@
 namespace qvx::gemm {
 
 template <class T>
-void multiply_and_add(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
-                      const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
-                      const matrix_view<T>& c) {
+void multiply_and_add(i64 m, i64 n, i64 k, T alpha, const matrix_view<const T>& a,
+                      const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
   if (m < 1 || n < 1) return;
   if (k < 1 || alpha == T(0)) return scale(shape::full, m, n, beta, c);
   if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
   if (k <= deepest_shallow) {
-    constexpr std::int64_t most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
+    constexpr i64 most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
     const auto multiply =
         m <= most_together ? &multiply_shallow<T, most_together> : &multiply_shallow<T, most_rows>;
     return multiply(m, n, k, alpha, a, b, beta, c);

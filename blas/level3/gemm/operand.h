@@ -18,22 +18,22 @@ struct operand {
   matrix_view<const T> view;
   shape stored = shape::full;
   bool hermitian = false;
-  std::int64_t diagonal = 0;  // element (i, i + diagonal) is on the diagonal
+  i64 diagonal = 0;  // element (i, i + diagonal) is on the diagonal
 
   operand(matrix_view<const T> whole) : view(whole) {}
   operand(matrix_view<T> whole) : view(whole) {}
   operand(matrix_view<const T> from, shape triangle, bool is_hermitian = false)
       : view(from), stored(triangle), hermitian(is_hermitian) {}
 
-  T operator()(std::int64_t i, std::int64_t j) const {
-    const std::int64_t below = i + diagonal - j;
+  T operator()(i64 i, i64 j) const {
+    const i64 below = i + diagonal - j;
     const bool mirrored = stored == shape::lower ? below < 0 : stored == shape::upper && below > 0;
     const T value = mirrored ? view(j - diagonal, i + diagonal) : view(i, j);
     if (!hermitian) return value;
     return below == 0 ? T(real(value)) : mirrored ? conj(value) : value;
   }
 
-  operand sub(std::int64_t i, std::int64_t j) const {
+  operand sub(i64 i, i64 j) const {
     operand result = *this;
     result.view = view.sub(i, j);
     result.diagonal += i - j;

@@ -37,10 +37,10 @@ QVX_INLINE inline void load_steps(const T* x, Row row, Column column, pack<T> (&
 // Calls use(l, vector) for the first `steps` columns of x, of which a vector takes as many rows as
 // it has room for, or fewer: the rest is zero then.
 template <class T, class Row, class Column, class Use>
-QVX_INLINE inline void each_vector(const T* x, Row row, Column column, std::int64_t rows,
-                                   std::int64_t steps, Use&& use) {
+QVX_INLINE inline void each_vector(const T* x, Row row, Column column, i64 rows, i64 steps,
+                                   Use&& use) {
   constexpr int height = width<T>, together = 4;
-  std::int64_t l = 0;
+  i64 l = 0;
   if (rows < height) {
     unroll<height - 1>([&](auto i) QVX_INLINE {
       if (rows == i + 1)
@@ -85,25 +85,25 @@ QVX_INLINE inline void with_alpha(T alpha, bool conjugate, F&& f) {
 // `rows` rows of A as panels, `stride` elements from one panel to the next. put(place, vector)
 // stores a vector; rows that the last panel lacks are zero in it.
 template <class T, class Put>
-QVX_INLINE inline void fill_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth,
-                                   T* panels, std::ptrdiff_t stride, const Put& put) {
+QVX_INLINE inline void fill_panels(matrix_view<const T> a, i64 rows, i64 depth, T* panels,
+                                   std::ptrdiff_t stride, const Put& put) {
   constexpr int height = width<T>, line = 4;
   with_strides(a, [&](auto row, auto column) {
     // Contiguous columns are read a few at a time from top to bottom, rows from end to end.
-    const std::int64_t run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
-    for (std::int64_t l = 0; l < depth; l += run)
-      for (std::int64_t i = 0; i < rows; i += height) {
+    const i64 run = std::is_same_v<decltype(row), unit_stride> ? line : depth;
+    for (i64 l = 0; l < depth; l += run)
+      for (i64 i = 0; i < rows; i += height) {
         T* const to = panels + i / height * stride + l * height;
         each_vector(a.at(i, l), row, column, rows - i, std::min(run, depth - l),
-                    [&](std::int64_t step, pack<T> x) QVX_INLINE { put(to + step * height, x); });
+                    [&](i64 step, pack<T> x) QVX_INLINE { put(to + step * height, x); });
       }
   });
 }
 
 // The same after each vector has gone through `prepare`.
 template <class T, class Prepare>
-void pack_panels(matrix_view<const T> a, std::int64_t rows, std::int64_t depth, T* panels,
-                 std::ptrdiff_t stride, const Prepare& prepare) {
+void pack_panels(matrix_view<const T> a, i64 rows, i64 depth, T* panels, std::ptrdiff_t stride,
+                 const Prepare& prepare) {
   fill_panels(a, rows, depth, panels, stride,
               [&](T* to, pack<T> x) QVX_INLINE { store(to, prepare(x)); });
 }
@@ -118,16 +118,16 @@ QVX_INLINE inline void store_cells(cell* to, __m128 x) {
 
 // Up to tile<T>::columns columns of B as a strip. Those that it lacks are zero.
 template <class T>
-void pack_strip(matrix_view<const T> b, std::int64_t depth, std::int64_t columns, cell* strip) {
+void pack_strip(matrix_view<const T> b, i64 depth, i64 columns, cell* strip) {
   constexpr int height = width<T>, numbers = tile<T>::numbers;
   const sign_change<T> signs(b.conjugate);
   with_strides(b.transposed(), [&](auto row, auto column) {
-    const std::int64_t run = std::is_same_v<decltype(row), unit_stride> ? 4 : depth;
-    for (std::int64_t l = 0; l < depth; l += run)
+    const i64 run = std::is_same_v<decltype(row), unit_stride> ? 4 : depth;
+    for (i64 l = 0; l < depth; l += run)
       for (int j = 0; j < tile<T>::columns; j += height) {
         cell* to = strip + l * numbers + j / height * (16 / sizeof(real_of<T>));
         each_vector(b.at(l, j), row, column, columns - j, std::min(run, depth - l),
-                    [&](std::int64_t step, pack<T> x)
+                    [&](i64 step, pack<T> x)
                         QVX_INLINE { store_cells(to + step * numbers, signs(x)); });
       }
   });
@@ -140,9 +140,8 @@ struct columns_in_place {
   std::ptrdiff_t row;
 
   // Columns that B lacks repeat the last.
-  columns_in_place(matrix_view<const T> b, std::int64_t present) : row(b.row) {
-    for (int j = 0; j < tile<T>::columns; j++)
-      at[j] = b.at(0, std::min<std::int64_t>(j, present - 1));
+  columns_in_place(matrix_view<const T> b, i64 present) : row(b.row) {
+    for (int j = 0; j < tile<T>::columns; j++) at[j] = b.at(0, std::min<i64>(j, present - 1));
   }
   QVX_INLINE pack<T> operator()(int q, int l) const {
     if constexpr (is_complex<T>)
@@ -158,32 +157,32 @@ struct columns_in_place {
 // Cuts `depth` rows and `width` columns of x into runs of rows that are stored one way, and calls
 // f(view of the run, its first row, its rows) for each.
 template <class T, class F>
-void for_runs(const operand<T>& x, std::int64_t depth, std::int64_t width, F&& f) {
+void for_runs(const operand<T>& x, i64 depth, i64 width, F&& f) {
   if (x.stored == shape::full) return f(x.view, 0, depth);
   constexpr int widest = tile<T>::rows;
-  const std::int64_t begin = std::clamp<std::int64_t>(-x.diagonal, 0, depth);
-  const std::int64_t end = std::clamp<std::int64_t>(width - x.diagonal, 0, depth);
+  const i64 begin = std::clamp<i64>(-x.diagonal, 0, depth);
+  const i64 end = std::clamp<i64>(width - x.diagonal, 0, depth);
   matrix_view<const T> mirrored = x.view.sub(-x.diagonal, x.diagonal).transposed();
   mirrored.conjugate ^= x.hermitian;
   const bool lower = x.stored == shape::lower;
   if (begin > 0) f(lower ? mirrored : x.view, 0, begin);
   if (begin < end) {
     T crossing[widest * widest];
-    for (std::int64_t l = begin; l < end; l++)
-      for (std::int64_t j = 0; j < width; j++) crossing[(l - begin) * widest + j] = x(l, j);
+    for (i64 l = begin; l < end; l++)
+      for (i64 j = 0; j < width; j++) crossing[(l - begin) * widest + j] = x(l, j);
     f(matrix_view<const T>{crossing, widest, 1}, begin, end - begin);
   }
   if (end < depth) f((lower ? x.view : mirrored).sub(end, 0), end, depth - end);
 }
 
 template <class T>
-void pack_panels(const operand<T>& a, std::int64_t rows, std::int64_t depth, T alpha, T* panels,
+void pack_panels(const operand<T>& a, i64 rows, i64 depth, T alpha, T* panels,
                  std::ptrdiff_t stride) {
-  const std::int64_t most = a.stored == shape::full ? rows : tile<T>::rows;
-  for (std::int64_t i = 0; i < rows; i += most, panels += most / width<T> * stride) {
-    const std::int64_t some = std::min(most, rows - i);
+  const i64 most = a.stored == shape::full ? rows : tile<T>::rows;
+  for (i64 i = 0; i < rows; i += most, panels += most / width<T> * stride) {
+    const i64 some = std::min(most, rows - i);
     for_runs(a.sub(i, 0).transposed(), depth, some,
-             [&](matrix_view<const T> view, std::int64_t first, std::int64_t count) {
+             [&](matrix_view<const T> view, i64 first, i64 count) {
                with_alpha(alpha, view.conjugate, [&](const auto& multiply) {
                  pack_panels(view.transposed(), some, count, panels + first * width<T>, stride,
                              multiply);
@@ -193,11 +192,10 @@ void pack_panels(const operand<T>& a, std::int64_t rows, std::int64_t depth, T a
 }
 
 template <class T>
-void pack_strip(const operand<T>& b, std::int64_t depth, std::int64_t columns, cell* strip) {
-  for_runs(b, depth, columns,
-           [&](matrix_view<const T> view, std::int64_t first, std::int64_t count) {
-             pack_strip(view, count, columns, strip + first * tile<T>::numbers);
-           });
+void pack_strip(const operand<T>& b, i64 depth, i64 columns, cell* strip) {
+  for_runs(b, depth, columns, [&](matrix_view<const T> view, i64 first, i64 count) {
+    pack_strip(view, count, columns, strip + first * tile<T>::numbers);
+  });
 }
 
 }  // namespace qvx::gemm

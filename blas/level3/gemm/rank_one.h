@@ -11,17 +11,17 @@ namespace qvx::gemm {
 enum class old_c { ignored, kept, scaled };
 
 template <old_c Old, class T, class Vector>
-void add_rank_one(std::int64_t m, std::int64_t n, T alpha, Vector a, bool conjugate_a,
-                  const matrix_view<const T>& b, T beta, T* c, std::ptrdiff_t ldc) {
+void add_rank_one(i64 m, i64 n, T alpha, Vector a, bool conjugate_a, const matrix_view<const T>& b,
+                  T beta, T* c, std::ptrdiff_t ldc) {
   const level2::full<T> matrix{c, ldc, n};
   const factor<T> scaled(beta);
-  level2::for_columns<4>(0, n, [&]<int N>(std::int64_t j) QVX_INLINE {
+  level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
     const auto times = [&]<int... i>(std::integer_sequence<int, i...>) {
       return std::array{factor<T>(alpha * b(0, j + i), conjugate_a)...};
     }
     (std::make_integer_sequence<int, N>{});
     const auto to = level2::group<N>(matrix, j, 0);
-    level2::for_rows<1>(to, m, [&]<int, int Count>(std::int64_t i) QVX_INLINE {
+    level2::for_rows<1>(to, m, [&]<int, int Count>(i64 i) QVX_INLINE {
       const pack<T> value = a.template load<Count>(i);
       unroll<N>([&](auto column) QVX_INLINE {
         T* at = to.column[column].start + i;
@@ -35,7 +35,7 @@ void add_rank_one(std::int64_t m, std::int64_t n, T alpha, Vector a, bool conjug
 }
 
 template <class T>
-void multiply_rank_one(std::int64_t m, std::int64_t n, T alpha, const matrix_view<const T>& a,
+void multiply_rank_one(i64 m, i64 n, T alpha, const matrix_view<const T>& a,
                        const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
   level2::with_vectors(
       [&](auto x) {

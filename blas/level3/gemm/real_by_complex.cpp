@@ -11,16 +11,15 @@
 
 using namespace qvx;
 using namespace qvx::gemm;
-using std::int64_t;
 
 namespace {
 
-constexpr int64_t slice = 128;  // of the depth
+constexpr i64 depth_slice = 128;
 
 // Each vector of A makes two, which go to neighbouring panels.
 template <class R>
-void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) {
-  const int64_t panel = depth * width<R>;
+void pack_twice(matrix_view<const R> a, i64 rows, i64 depth, R* panels) {
+  const i64 panel = depth * width<R>;
   fill_panels(a, rows, depth, panels, 2 * panel, [&](R* to, pack<R> x) QVX_INLINE {
     store(to, interleave_low<sizeof(R)>(x, x));
     store(to + panel, interleave_high<sizeof(R)>(x, x));
@@ -31,18 +30,17 @@ void pack_twice(matrix_view<const R> a, int64_t rows, int64_t depth, R* panels) 
 template <class R>
 class complex_strip {
   using T = complex<R>;
-  static constexpr int64_t height = width<T>, panel = slice * height;
+  static constexpr i64 height = width<T>, panel = depth_slice * height;
 
  public:
   static constexpr int columns = tile<R>::numbers;
 
   // Columns that B lacks are zero. An alpha of one leaves infinities as they are.
-  complex_strip(T* memory, matrix_view<const T> b, int64_t depth, int64_t width, T alpha)
-      : data_(memory) {
-    for (int64_t j = round_up(width, height); j < columns; j += height)
+  complex_strip(T* memory, matrix_view<const T> b, i64 depth, i64 width, T alpha) : data_(memory) {
+    for (i64 j = round_up(width, height); j < columns; j += height)
       std::fill_n(memory + j / height * panel, depth * height, T(0));
     const auto pack_strips = [&](const auto& prepare) {
-      pack_panels(b.transposed(), std::min<int64_t>(width, columns), depth, memory, panel, prepare);
+      pack_panels(b.transposed(), std::min<i64>(width, columns), depth, memory, panel, prepare);
     };
     if (alpha == T(1))
       pack_strips(sign_change<T>(b.conjugate));
@@ -56,20 +54,19 @@ class complex_strip {
     else
       return load(&at->re);
   }
-  QVX_INLINE void advance(int64_t steps) { data_ += steps * height; }
+  QVX_INLINE void advance(i64 steps) { data_ += steps * height; }
 
  private:
   const T* data_;
 };
 
 template <class R, bool OnStack>
-void multiply_real_by_complex(const char* transa, const char* transb, const int64_t* m,
-                              const int64_t* n, const int64_t* k, const complex<R>* alpha,
-                              const R* a, const int64_t* lda, const complex<R>* b,
-                              const int64_t* ldb, const complex<R>* beta, complex<R>* c,
-                              const int64_t* ldc) {
+void multiply_real_by_complex(const char* transa, const char* transb, const i64* m, const i64* n,
+                              const i64* k, const complex<R>* alpha, const R* a, const i64* lda,
+                              const complex<R>* b, const i64* ldb, const complex<R>* beta,
+                              complex<R>* c, const i64* ldc) {
   using T = complex<R>;
-  constexpr int64_t few = 32, many = 256;  // rows of A that are packed at once
+  constexpr i64 few = 32, many = 256;  // rows of A that are packed at once
   if (*m <= 0 || *n <= 0) return;
   scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
   if (*k <= 0 || (!OnStack && *alpha == T(0)))
@@ -77,20 +74,20 @@ void multiply_real_by_complex(const char* transa, const char* transb, const int6
 
   const auto left = operation(transa, a, *lda);
   const auto right = operation(transb, b, *ldb);
-  alignas(64) R own[2 * few * slice];
-  alignas(64) T strip[complex_strip<R>::columns * slice];
+  alignas(64) R own[2 * few * depth_slice];
+  alignas(64) T strip[complex_strip<R>::columns * depth_slice];
   buffer<R> more;
-  if (!OnStack && *m > few && *n > few) more = buffer<R>(2 * many * slice);
+  if (!OnStack && *m > few && *n > few) more = buffer<R>(2 * many * depth_slice);
   R* const panels = more ? more.get() : own;
-  const int64_t most_rows = more ? many : few;
+  const i64 most_rows = more ? many : few;
   const target<R> whole{{&c->re, 1, 2 * *ldc}, 2 * *m, *n};
-  for (int64_t l = 0; l < *k; l += slice) {
-    const int64_t depth = std::min(slice, *k - l);
-    for (int64_t i = 0; i < *m; i += most_rows) {
+  for (i64 l = 0; l < *k; l += depth_slice) {
+    const i64 depth = std::min(depth_slice, *k - l);
+    for (i64 i = 0; i < *m; i += most_rows) {
       pack_twice(left.sub(i, l), std::min(most_rows, *m - i), depth, panels);
       const packed_rows<R> rows{reinterpret_cast<const pack<R>*>(panels), depth};
       const target<R> part = whole.rows_from(2 * i, 2 * most_rows);
-      for (int64_t j = 0; j < *n; j += complex_strip<R>::columns)
+      for (i64 j = 0; j < *n; j += complex_strip<R>::columns)
         add_strip(depth, rows, complex_strip<R>(strip, right.sub(l, j), depth, *n - j, *alpha),
                   part.columns_from(j, complex_strip<R>::columns));
     }

@@ -7,7 +7,6 @@
 
 using namespace qvx;
 using namespace qvx::gemm;
-using std::int64_t;
 
 namespace {
 
@@ -16,24 +15,24 @@ namespace {
 template <class R>
 struct planes {
   R *re, *im;
-  int64_t column;
+  i64 column;
 };
 template <class R>
-planes<R> paired(R* data, int64_t ld) {
+planes<R> paired(R* data, i64 ld) {
   return {data, data + ld, 2 * ld};
 }
 
 // f(value, real part, imaginary part) for each element of a block.
 template <class T, class R, class F>
-void each_element(int64_t rows, int64_t columns, matrix_view<T> x, const planes<R>& to, F&& f) {
-  for (int64_t j = 0; j < columns; j++)
-    for (int64_t i = 0; i < rows; i++)
+void each_element(i64 rows, i64 columns, matrix_view<T> x, const planes<R>& to, F&& f) {
+  for (i64 j = 0; j < columns; j++)
+    for (i64 i = 0; i < rows; i++)
       f(*x.at(i, j), to.re[i + j * to.column], to.im[i + j * to.column]);
 }
 
 // alpha*op(B). An alpha of one may leave infinities as they are.
 template <class R>
-void split(matrix_view<const complex<R>> b, int64_t rows, int64_t columns, complex<R> alpha,
+void split(matrix_view<const complex<R>> b, i64 rows, i64 columns, complex<R> alpha,
            bool always_multiply, const planes<R>& to) {
   const bool copied = !always_multiply && alpha == complex<R>(1);
   each_element(rows, columns, b, to, [&](complex<R> x, R& re, R& im) {
@@ -44,7 +43,7 @@ void split(matrix_view<const complex<R>> b, int64_t rows, int64_t columns, compl
 }
 
 template <class R>
-void join(int64_t rows, int64_t columns, matrix_view<complex<R>> c, const planes<R>& from,
+void join(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<R>& from,
           complex<R> beta) {
   using T = complex<R>;
   if (beta == T(0))
@@ -56,39 +55,38 @@ void join(int64_t rows, int64_t columns, matrix_view<complex<R>> c, const planes
 }
 
 template <class R>
-void copy_b_paired(const char* transb, const int64_t* k, const int64_t* n, const complex<R>* b,
-                   const int64_t* ldb, R* to, const int64_t* ld, const complex<R>* alpha) {
+void copy_b_paired(const char* transb, const i64* k, const i64* n, const complex<R>* b,
+                   const i64* ldb, R* to, const i64* ld, const complex<R>* alpha) {
   split(operation(transb, b, *ldb), *k, *n, *alpha, true, paired(to, *ld));
 }
 template <class R>
-void copy_b_split(const char* transb, const int64_t* k, const int64_t* n, const complex<R>* b,
-                  const int64_t* ldb, R* re, R* im, const int64_t* ld, const complex<R>* alpha) {
+void copy_b_split(const char* transb, const i64* k, const i64* n, const complex<R>* b,
+                  const i64* ldb, R* re, R* im, const i64* ld, const complex<R>* alpha) {
   split(operation(transb, b, *ldb), *k, *n, *alpha, false, planes<R>{re, im, *ld});
 }
 template <class R>
-void join_paired(const int64_t* m, const int64_t* n, complex<R>* c, const int64_t* ldc, R* from,
-                 const int64_t* ld, const complex<R>* beta) {
+void join_paired(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* from, const i64* ld,
+                 const complex<R>* beta) {
   join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, paired(from, *ld), *beta);
 }
 template <class R>
-void join_split(const int64_t* m, const int64_t* n, complex<R>* c, const int64_t* ldc, R* re, R* im,
-                const int64_t* ld, const complex<R>* beta) {
+void join_split(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* re, R* im,
+                const i64* ld, const complex<R>* beta) {
   join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R>{re, im, *ld}, *beta);
 }
 template <class R>
-void copy_into_c(const int64_t* m, const int64_t* n, complex<R>* c, const int64_t* ldc, R* re,
-                 R* im, const int64_t* ld) {
+void copy_into_c(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* re, R* im,
+                 const i64* ld) {
   join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R>{re, im, *ld}, complex<R>(0));
 }
 template <class R>
-void copy_from_c(const int64_t* m, const int64_t* n, const complex<R>* c, const int64_t* ldc, R* re,
-                 R* im, const int64_t* ld) {
+void copy_from_c(const i64* m, const i64* n, const complex<R>* c, const i64* ldc, R* re, R* im,
+                 const i64* ld) {
   split(matrix_view<const complex<R>>{c, 1, *ldc}, *m, *n, complex<R>(1), false,
         planes<R>{re, im, *ld});
 }
 template <class R>
-void scale_c(const int64_t* m, const int64_t* n, const complex<R>* beta, complex<R>* c,
-             const int64_t* ldc) {
+void scale_c(const i64* m, const i64* n, const complex<R>* beta, complex<R>* c, const i64* ldc) {
   scale(shape::full, *m, *n, *beta, matrix_view<complex<R>>{c, 1, *ldc});
 }
 
@@ -96,7 +94,7 @@ void scale_c(const int64_t* m, const int64_t* n, const complex<R>* beta, complex
 template <class R>
 void get_planes(const void*, const void*, const void*, void** memory, char** c_re, char** c_im,
                 char** b_re, char** b_im) {
-  constexpr int64_t page = 4096, c_size = 20'000'000, b_size = 128 * 5000 * int64_t(sizeof(R));
+  constexpr i64 page = 4096, c_size = 20'000'000, b_size = 128 * 5000 * i64(sizeof(R));
   const auto on_page = [](char* at) {
     return at + (-reinterpret_cast<std::uintptr_t>(at) & (page - 1));
   };

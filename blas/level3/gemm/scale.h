@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
 #include <cstring>
 
 #include "blas/level3/gemm/operand.h"
@@ -12,7 +11,7 @@ namespace qvx::gemm {
 // A beta of zero (-0.0 too) stores +0 and reads nothing; a beta of one leaves C as it is,
 // infinities included. A complex C may have a real beta.
 template <class T, class Beta>
-void scale(shape part, std::int64_t m, std::int64_t n, Beta beta, matrix_view<T> c) {
+void scale(shape part, i64 m, i64 n, Beta beta, matrix_view<T> c) {
   if (beta == Beta(1)) return;
   if (c.row != 1 && c.column == 1) {
     part = transposed(part), c = c.transposed();
@@ -20,16 +19,16 @@ void scale(shape part, std::int64_t m, std::int64_t n, Beta beta, matrix_view<T>
   }
   if (part == shape::full && c.row == 1 && c.column == m) m *= n, n = 1;  // one long column
   const auto columns = [&](auto row) {
-    for (std::int64_t j = 0; j < n; j++) {
-      const std::int64_t first = part == shape::lower ? j : 0;
-      const std::int64_t last = part == shape::upper ? std::min(j + 1, m) : m;
+    for (i64 j = 0; j < n; j++) {
+      const i64 first = part == shape::lower ? j : 0;
+      const i64 last = part == shape::upper ? std::min(j + 1, m) : m;
       T* column = c.at(0, j);
       if (beta != Beta(0))
-        for (std::int64_t i = first; i < last; i++) column[i * row] = column[i * row] * beta;
+        for (i64 i = first; i < last; i++) column[i * row] = column[i * row] * beta;
       else if (row == 1 && first < last)
         std::memset(static_cast<void*>(column + first), 0, std::size_t(last - first) * sizeof(T));
       else
-        for (std::int64_t i = first; i < last; i++) column[i * row] = T(0);
+        for (i64 i = first; i < last; i++) column[i * row] = T(0);
     }
   };
   if (c.row == 1)

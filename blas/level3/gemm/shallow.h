@@ -14,12 +14,12 @@ inline constexpr int deepest_shallow = 10;
 
 // Any number of rows and a few columns.
 template <class T, summation Order, int Columns>
-void add_tall(std::int64_t m, direct_operands<T> x, T* c, std::ptrdiff_t ldc) {
+void add_tall(i64 m, direct_operands<T> x, T* c, std::ptrdiff_t ldc) {
   constexpr int together = 2 * width<T>;
   split_factor<T> elements[deepest_shallow * Columns];
-  for (std::int64_t l = 0; l < x.k; l++)
+  for (i64 l = 0; l < x.k; l++)
     for (int j = 0; j < Columns; j++) elements[l * Columns + j] = split_factor<T>(*x.b.at(l, j));
-  std::int64_t i = 0;
+  i64 i = 0;
   for (; i + together <= m; i += together)
     add_block_in_place<T, Order, together, Columns>(
         x.from(i, 0), prepared_elements<T, Columns>{elements}, c + i, ldc);
@@ -31,14 +31,13 @@ void add_tall(std::int64_t m, direct_operands<T> x, T* c, std::ptrdiff_t ldc) {
 }
 
 template <class T, summation Order>
-void add_shallow(std::int64_t m, std::int64_t n, const direct_operands<T>& x, T beta, T* c,
-                 std::ptrdiff_t ldc) {
-  const auto scale_columns = [&](std::int64_t columns) {
+void add_shallow(i64 m, i64 n, const direct_operands<T>& x, T beta, T* c, std::ptrdiff_t ldc) {
+  const auto scale_columns = [&](i64 columns) {
     if (beta != T(0)) scale(shape::full, m, columns, beta, matrix_view<T>{c, 1, ldc});
   };
   if (m <= 2 * most_together) {  // Making B's elements ready would take too long.
     scale_columns(n);
-    return each_part<T>(m, [&](std::int64_t i, std::int64_t rows) {
+    return each_part<T>(m, [&](i64 i, i64 rows) {
       add_rows<T, Order>[std::size_t(rows - 1)](n, x.from(i, 0), c + i, ldc);
     });
   }
@@ -54,11 +53,10 @@ void add_shallow(std::int64_t m, std::int64_t n, const direct_operands<T>& x, T 
 }
 
 // Copies those operands that can't be used as they are to the stack, in blocks.
-template <class T, std::int64_t MostRows>
-void multiply_shallow(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
-                      const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
-                      const matrix_view<T>& c) {
-  constexpr std::int64_t most_columns = 32;
+template <class T, i64 MostRows>
+void multiply_shallow(i64 m, i64 n, i64 k, T alpha, const matrix_view<const T>& a,
+                      const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
+  constexpr i64 most_columns = 32;
   const bool a_copied = a.row != 1 || a.conjugate;
   T rows[deepest_shallow * MostRows], columns[deepest_shallow * most_columns];
   direct_operands<T> x{k, alpha, rows, MostRows, b};
@@ -66,19 +64,19 @@ void multiply_shallow(std::int64_t m, std::int64_t n, std::int64_t k, T alpha,
   const auto add =
       alpha == T(1) ? &add_shallow<T, summation::onto_c> : &add_shallow<T, summation::apart>;
 
-  const std::int64_t rows_together = a_copied ? MostRows : m,
-                     columns_together = b.conjugate ? most_columns : n;
-  for (std::int64_t i = 0; i < m; i += rows_together) {
-    const std::int64_t some_rows = std::min(rows_together, m - i);
+  const i64 rows_together = a_copied ? MostRows : m,
+            columns_together = b.conjugate ? most_columns : n;
+  for (i64 i = 0; i < m; i += rows_together) {
+    const i64 some_rows = std::min(rows_together, m - i);
     if (a_copied)
       make_columns(a.sub(i, 0), some_rows, k, rows, MostRows, sign_change<T>(a.conjugate));
     else
       x.a = a.at(i, 0), x.lda = a.column;
-    for (std::int64_t j = 0; j < n; j += columns_together) {
-      const std::int64_t some_columns = std::min(columns_together, n - j);
+    for (i64 j = 0; j < n; j += columns_together) {
+      const i64 some_columns = std::min(columns_together, n - j);
       if (b.conjugate) {
-        for (std::int64_t q = 0; q < some_columns; q++)
-          for (std::int64_t l = 0; l < k; l++) columns[q * deepest_shallow + l] = b(l, j + q);
+        for (i64 q = 0; q < some_columns; q++)
+          for (i64 l = 0; l < k; l++) columns[q * deepest_shallow + l] = b(l, j + q);
         x.b = {columns, 1, deepest_shallow};
       }
       add(some_rows, some_columns, x, beta, c.at(i, j), c.column);

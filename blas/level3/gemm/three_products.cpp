@@ -6,7 +6,6 @@
 
 using namespace qvx;
 using namespace qvx::gemm;
-using std::int64_t;
 
 namespace {
 
@@ -16,28 +15,27 @@ struct planes {
   R* data[3];
   std::ptrdiff_t row, column;
 
-  R* at(int p, int64_t j) const { return data[p] + j * column; }
+  R* at(int p, i64 j) const { return data[p] + j * column; }
   matrix_view<R> view(int p) const { return {data[p], row, column}; }
   planes transposed() const { return {{data[0], data[1], data[2]}, column, row}; }
 };
 
 template <class R>
-planes<R> planes_from(R* memory, int64_t size, std::ptrdiff_t row, std::ptrdiff_t column) {
+planes<R> planes_from(R* memory, i64 size, std::ptrdiff_t row, std::ptrdiff_t column) {
   return {{memory, memory + size, memory + 2 * size}, row, column};
 }
 
 // x has contiguous rows or columns.
 template <class R>
-void split(const matrix_view<const complex<R>>& x, int64_t rows, int64_t columns,
-           const planes<R>& to) {
+void split(const matrix_view<const complex<R>>& x, i64 rows, i64 columns, const planes<R>& to) {
   if (x.row != 1) return split(x.transposed(), columns, rows, to.transposed());
   const R sign = x.conjugate ? -1 : 1;
   const auto copy = [&](auto stride) {
-    for (int64_t j = 0; j < columns; j++) {
+    for (i64 j = 0; j < columns; j++) {
       const complex<R>* from = x.at(0, j);
       R *re = to.at(0, j), *im = to.at(1, j), *sum = to.at(2, j);
 #pragma GCC ivdep
-      for (int64_t i = 0; i < rows; i++) {
+      for (i64 i = 0; i < rows; i++) {
         const R real = from[i].re, imaginary = sign * from[i].im;
         re[i * stride] = real, im[i * stride] = imaginary, sum[i * stride] = real + imaginary;
       }
@@ -51,13 +49,13 @@ void split(const matrix_view<const complex<R>>& x, int64_t rows, int64_t columns
 
 // c := alpha*(p1 - p2, (p3 - p1) - p2) + beta*c for a column of the products.
 template <class R>
-void join(int64_t rows, const planes<R>& products, int64_t column, complex<R> alpha,
-          complex<R> beta, complex<R>* c) {
+void join(i64 rows, const planes<R>& products, i64 column, complex<R> alpha, complex<R> beta,
+          complex<R>* c) {
   using T = complex<R>;
   const R *p1 = products.at(0, column), *p2 = products.at(1, column), *p3 = products.at(2, column);
   const auto each = [&](auto&& add_old) {
 #pragma GCC ivdep
-    for (int64_t i = 0; i < rows; i++)
+    for (i64 i = 0; i < rows; i++)
       c[i] = add_old(alpha * T(p1[i] - p2[i], (p3[i] - p1[i]) - p2[i]), c[i]);
   };
   if (beta == T(0))
@@ -72,51 +70,49 @@ void join(int64_t rows, const planes<R>& products, int64_t column, complex<R> al
 }
 
 template <class R, char Operation>
-void copy_planes(int64_t rows, int64_t columns, const complex<R>* x, int64_t ld, int64_t first_row,
-                 int64_t first_column, R* re, R* im, R* sum) {
+void copy_planes(i64 rows, i64 columns, const complex<R>* x, i64 ld, i64 first_row,
+                 i64 first_column, R* re, R* im, R* sum) {
   constexpr static char letter = Operation;
   split(operation(&letter, x, ld).sub(first_row, first_column), rows, columns,
         planes<R>{{re, im, sum}, 1, rows});
 }
 
 template <class R>
-void multiply_3m(const char* transa, const char* transb, const int64_t* m, const int64_t* n,
-                 const int64_t* k, const complex<R>* alpha, const complex<R>* a, const int64_t* lda,
-                 const complex<R>* b, const int64_t* ldb, const complex<R>* beta, complex<R>* c,
-                 const int64_t* ldc) {
+void multiply_3m(const char* transa, const char* transb, const i64* m, const i64* n, const i64* k,
+                 const complex<R>* alpha, const complex<R>* a, const i64* lda, const complex<R>* b,
+                 const i64* ldb, const complex<R>* beta, complex<R>* c, const i64* ldc) {
   using T = complex<R>;
-  constexpr int64_t most = 512, few = 8, worthwhile = 24;
+  constexpr i64 most = 512, few = 8, worthwhile = 24;
   if (*m <= 0 || *n <= 0) return;
   const matrix_view<T> result{c, 1, *ldc};
   if (*k <= 0 || *alpha == T(0)) return scale(shape::full, *m, *n, *beta, result);
   const auto left = operation(transa, a, *lda), right = operation(transb, b, *ldb);
   const auto plain = [&] { multiply_and_add(*m, *n, *k, *alpha, left, right, *beta, result); };
-  const int64_t least = std::min({*m, *n, *k});
+  const i64 least = std::min({*m, *n, *k});
   if (least <= few) return plain();
   for (const char* letter : {transa, transb})  // Unknown ones leave C as it is.
     if (!is_letter(letter, 'N') && !is_letter(letter, 'T') && !is_letter(letter, 'C')) return;
   if (least < worthwhile) return plain();  // The copies would cost more than a fourth product.
 
-  const int64_t mb = std::min(*m, most), nb = std::min(*n, most), kb = std::min(*k, deepest);
+  const i64 mb = std::min(*m, most), nb = std::min(*n, most), kb = std::min(*k, deepest);
   const buffer<R> memory(3 * (mb * kb + kb * nb + mb * nb));
   const char* name = std::is_same_v<R, float> ? "CGEMM3M" : "ZGEMM3M";
   if (qvx_serv_check_ptr_and_warn(memory.get(), name, 7)) return plain();
 
   workspace work(name);
   // The planes of an operand lie as it does itself.
-  const auto operand_planes = [](R* memory, const matrix_view<const T>& x, int64_t rows,
-                                 int64_t columns) {
+  const auto operand_planes = [](R* memory, const matrix_view<const T>& x, i64 rows, i64 columns) {
     return x.row == 1 ? planes_from<R>(memory, rows * columns, 1, rows)
                       : planes_from<R>(memory, rows * columns, columns, 1);
   };
-  for (int64_t j = 0; j < *n; j += nb)
-    for (int64_t i = 0; i < *m; i += mb) {
-      const int64_t rows = std::min(mb, *m - i), columns = std::min(nb, *n - j);
+  for (i64 j = 0; j < *n; j += nb)
+    for (i64 i = 0; i < *m; i += mb) {
+      const i64 rows = std::min(mb, *m - i), columns = std::min(nb, *n - j);
       R* const memory_of_x = memory.get() + 3 * rows * columns;
       const auto products = planes_from<R>(memory.get(), rows * columns, 1, rows);
       std::fill(memory.get(), memory_of_x, R(0));
-      for (int64_t l = 0; l < *k; l += kb) {
-        const int64_t depth = std::min(kb, *k - l);
+      for (i64 l = 0; l < *k; l += kb) {
+        const i64 depth = std::min(kb, *k - l);
         const auto x = operand_planes(memory_of_x, left, rows, depth);
         const auto y = operand_planes(memory_of_x + 3 * rows * depth, right, depth, columns);
         split(left.sub(i, l), rows, depth, x);
@@ -125,8 +121,7 @@ void multiply_3m(const char* transa, const char* transb, const int64_t* m, const
           multiply(shape::full, rows, columns, depth, R(1), x.view(p), y.view(p), products.view(p),
                    work);
       }
-      for (int64_t q = 0; q < columns; q++)
-        join(rows, products, q, *alpha, *beta, result.at(i, j + q));
+      for (i64 q = 0; q < columns; q++) join(rows, products, q, *alpha, *beta, result.at(i, j + q));
     }
 }
 

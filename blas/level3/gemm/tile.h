@@ -14,8 +14,8 @@
 #include <immintrin.h>
 
 #include <cstddef>
-#include <cstdint>
 
+#include "common/integers.h"
 #include "common/pack.h"
 #include "common/unroll.h"
 
@@ -36,7 +36,7 @@ QVX_INLINE inline V repeat_cell(const cell& x) {
 }
 
 // The longest slice of the depth that is packed at once.
-inline constexpr std::int64_t deepest = 256;
+inline constexpr i64 deepest = 256;
 
 template <class T>
 struct tile {
@@ -82,9 +82,9 @@ struct packed_rows {
   const pack<T>* panels;
   std::ptrdiff_t gap;  // vectors from one panel to the next
 
-  packed_rows rows_from(std::int64_t i) const { return {panels + i / width<T> * gap, gap}; }
+  packed_rows rows_from(i64 i) const { return {panels + i / width<T> * gap, gap}; }
   QVX_INLINE const pack<T>& operator()(int v, int l) const { return panels[v * gap + l]; }
-  QVX_INLINE void advance(std::int64_t steps) { panels += steps; }
+  QVX_INLINE void advance(i64 steps) { panels += steps; }
   QVX_INLINE static pack<T> in_order(pack<T> sum, bool) { return sum; }
 };
 template <class T>
@@ -94,7 +94,7 @@ struct packed_columns {
   QVX_INLINE pack<T> operator()(int q, int l) const {
     return repeat_cell<pack<T>>(strip[l * tile<T>::numbers + q]);
   }
-  QVX_INLINE void advance(std::int64_t steps) { strip += steps * tile<T>::numbers; }
+  QVX_INLINE void advance(i64 steps) { strip += steps * tile<T>::numbers; }
 };
 
 // One step of the depth. A loaded vector serves two numbers, the last one is used from memory: so
@@ -117,8 +117,7 @@ QVX_INLINE inline void accumulate_step(const V* const (&a)[Vectors], const B& b,
 
 // sums[q][v] = sum over the depth of a[v] * b[q].
 template <class A, class B, class V, int Vectors, int Numbers>
-QVX_INLINE inline void accumulate(std::int64_t depth, const A& a, B b,
-                                  V (&sums)[Numbers][Vectors]) {
+QVX_INLINE inline void accumulate(i64 depth, const A& a, B b, V (&sums)[Numbers][Vectors]) {
   unroll<Numbers>(
       [&](auto q) QVX_INLINE { unroll<Vectors>([&](auto v) QVX_INLINE { sums[q][v] = V{}; }); });
   // A register for each panel: the compiler would rather compute the addresses again in each step.

@@ -13,7 +13,7 @@ void rank_k_of_order_4(const char* uplo, const char* trans, i64 n, i64 k, R alph
   if (n != 4 || k < 1 || alpha == 0)
     return rank_k<false>(uplo, trans, n, k, alpha, a, lda, beta, c, ldc);
   constexpr i64 lanes = width<R>;
-  const auto x = factor_of<false>(trans, a, lda);
+  const auto x = operand_of<false>(trans, a, lda);
 
   const i64 steps = (k - 1) / lanes * lanes;
   pack<R> sums[4][4] = {};
@@ -31,7 +31,7 @@ void rank_k_of_order_4(const char* uplo, const char* trans, i64 n, i64 k, R alph
     for (int i = 0; i <= j; i++) {
       R sum = steps ? add_places(sums[i][j]) : sums[i][j][0];
       for (i64 l = steps + 1; l < k; l++) sum += x(i, l) * x(j, l);
-      R& element = triangle(uplo) == shape::upper ? c[i + j * ldc] : c[j + i * ldc];
+      R& element = shape_of(uplo) == shape::upper ? c[i + j * ldc] : c[j + i * ldc];
       element = beta == 0 ? alpha * sum : beta * element + alpha * sum;
     }
 }

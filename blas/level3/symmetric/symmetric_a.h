@@ -29,7 +29,7 @@ void multiply_symmetric(const char* side, const char* uplo, i64 m, i64 n, T alph
   constexpr i64 most_copied = is_complex<T> ? 48 : 72;
   if (order <= most_copied) {
     T copy[most_copied * most_copied];
-    expand<Hermitian>(triangle(uplo), order, a, lda, copy);
+    expand<Hermitian>(shape_of(uplo), order, a, lda, copy);
     const matrix_view<const T> whole{copy, 1, order};
     return gemm::multiply_and_add(m, n, order, alpha, left ? whole : other, left ? other : whole,
                                   beta, result);
@@ -37,7 +37,7 @@ void multiply_symmetric(const char* side, const char* uplo, i64 m, i64 n, T alph
   gemm::scale(shape::full, m, n, beta, result);
   gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHEMM", "ZHEMM")
                                  : routine_name<T>("SSYMM", "DSYMM", "CSYMM", "ZSYMM"));
-  const gemm::operand<T> stored({a, 1, lda}, triangle(uplo), Hermitian), full(other);
+  const gemm::operand<T> stored({a, 1, lda}, shape_of(uplo), Hermitian), full(other);
   gemm::multiply(shape::full, m, n, order, alpha, left ? stored : full, left ? full : stored,
                  result, work);
 }

@@ -11,9 +11,8 @@
 namespace qvx::level3 {
 
 using gemm::shape;
-using i64 = std::int64_t;
 
-inline shape triangle(const char* uplo) {
+inline shape shape_of(const char* uplo) {
   return is_letter(uplo, 'U') ? shape::upper : shape::lower;
 }
 
@@ -23,7 +22,7 @@ template <bool Hermitian, class T, class Beta, class AddProducts>
 void update(const char* uplo, i64 n, bool nothing_to_add, Beta beta, T* c, i64 ldc,
             AddProducts&& add_products) {
   if (n < 1 || (nothing_to_add && beta == Beta(1))) return;
-  const shape part = triangle(uplo);
+  const shape part = shape_of(uplo);
   const matrix_view<T> view{c, 1, ldc};
   gemm::scale(part, n, n, beta, view);
   if (!nothing_to_add) add_products(part, view);
@@ -96,7 +95,7 @@ int gemmt(const char* uplo, const char* transa, const char* transb, i64 n, i64 k
 
 // op(A) of an update: the letters other than N all mean its own kind of transposition.
 template <bool Hermitian, class T>
-matrix_view<const T> factor_of(const char* trans, const T* a, i64 lda) {
+matrix_view<const T> operand_of(const char* trans, const T* a, i64 lda) {
   return operation(is_letter(trans, 'N') ? "N" : Hermitian ? "C" : "T", a, lda);
 }
 
@@ -112,7 +111,7 @@ void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, con
   if (k < 0) return;
   const bool nothing = k == 0 || alpha == Scalar(0);
   update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {
-    const auto x = factor_of<Hermitian>(trans, a, lda), mirror = mirrored<Hermitian>(x);
+    const auto x = operand_of<Hermitian>(trans, a, lda), mirror = mirrored<Hermitian>(x);
     add_product(part, n, k, product<T>{T(alpha), x, mirror}, to,
                 Hermitian ? routine_name<T>("", "", "CGEMM", "ZGEMM")
                           : routine_name<T>("SGEMM", "DSYRK", "CSYRK", "ZSYRK"));
@@ -125,7 +124,7 @@ void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T
              const T* b, i64 ldb, Beta beta, T* c, i64 ldc) {
   const bool nothing = k < 1 || alpha == T(0);
   update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {
-    const auto x = factor_of<Hermitian>(trans, a, lda), y = factor_of<Hermitian>(trans, b, ldb);
+    const auto x = operand_of<Hermitian>(trans, a, lda), y = operand_of<Hermitian>(trans, b, ldb);
     const auto x_mirror = mirrored<Hermitian>(x), y_mirror = mirrored<Hermitian>(y);
     const product<T> terms[] = {{alpha, x, y_mirror}, {conj<Hermitian>(alpha), y, x_mirror}};
     // A mirror image has the bits of its own product if alpha is no factor.

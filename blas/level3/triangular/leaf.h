@@ -17,26 +17,26 @@ inline constexpr int narrow = is_complex<T> ? 4 : 8;
 // A triangle is taken in groups of as many rows as the multiply's tile has columns; the first group
 // may have fewer. A group has a corner on the diagonal and, left of it, a strip for the tile.
 template <class T>
-inline constexpr int group = gemm::tile<T>::columns;
+inline constexpr int group_rows = gemm::tile<T>::columns;
 template <class T>
-inline constexpr int groups = leaf_order<T> / group<T>;
+inline constexpr int groups = leaf_order<T> / group_rows<T>;
 
 template <class T>
 struct packed_corners {
-  factor<T> factors[groups<T>][factor_count(group<T>)];
+  factor<T> factors[groups<T>][factor_count(group_rows<T>)];
   bool unit;
 
-  const factor<T>* at(i64 row) const { return factors[(row + group<T> - 1) / group<T>]; }
+  const factor<T>* at(i64 row) const { return factors[(row + group_rows<T> - 1) / group_rows<T>]; }
 };
 
 // Calls use(rows, first row) for each group.
 template <class T, class Use>
 QVX_INLINE inline void each_group(i64 order, Use&& use) {
-  const i64 first = order % group<T>;
-  unroll<group<T> - 1>([&](auto other) QVX_INLINE {
+  const i64 first = order % group_rows<T>;
+  unroll<group_rows<T> - 1>([&](auto other) QVX_INLINE {
     if (first == other + 1) use(constant<other + 1>{}, i64(0));
   });
-  for (i64 row = first; row < order; row += group<T>) use(constant<group<T>>{}, row);
+  for (i64 row = first; row < order; row += group_rows<T>) use(constant<group_rows<T>>{}, row);
 }
 
 template <task Task, class T>
@@ -52,9 +52,9 @@ bool pack_corners(const lower_triangle<T>& a, packed_corners<T>& corners) {
 template <class T>
 class packed_strips {
  public:
-  explicit packed_strips(const lower_triangle<T>& a) : first_(a.order % group<T>) {
-    for (i64 row = first_; row < a.order; row += group<T>)
-      gemm::pack_strip<T>(a.a.sub(row, 0).transposed(), row, group<T>, cells_ + offset(row));
+  explicit packed_strips(const lower_triangle<T>& a) : first_(a.order % group_rows<T>) {
+    for (i64 row = first_; row < a.order; row += group_rows<T>)
+      gemm::pack_strip<T>(a.a.sub(row, 0).transposed(), row, group_rows<T>, cells_ + offset(row));
     if (a.scale != T(1)) scale(a.scale, offset(a.order));
   }
   gemm::packed_columns<T> operator()(i64 row) const { return {cells_ + offset(row)}; }
@@ -62,8 +62,8 @@ class packed_strips {
  private:
   // A strip is as long as its first row's number.
   i64 offset(i64 row) const {
-    const i64 earlier = row / group<T>;
-    return gemm::tile<T>::numbers * earlier * (first_ + row - group<T>) / 2;
+    const i64 earlier = row / group_rows<T>;
+    return gemm::tile<T>::numbers * earlier * (first_ + row - group_rows<T>) / 2;
   }
 
   // A pack holds two cells: two real numbers, or the parts of a complex one.
@@ -93,7 +93,7 @@ void apply_panels(const packed_corners<T>& a, const Strips& strips, i64 order,
   const panels_of<Panels, T> b(right_sides, n);
   each_group<T>(order, [&](auto rows, i64 row) QVX_INLINE {
     const auto add_earlier = [&](auto& x) QVX_INLINE {
-      if constexpr (rows == group<T>) {
+      if constexpr (rows == group_rows<T>) {
         pack<T> sums[gemm::tile<T>::numbers][Panels];
         gemm::accumulate(row, gemm::packed_rows<T>{kept, gap}, strips(row), sums);
         unroll<rows>([&](auto i) QVX_INLINE {
@@ -132,8 +132,9 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   };
   // Strips that are used only once aren't worth packing.
   if (n <= together * width<T> && !a.a.conjugate && a.scale == T(1))
-    apply(
-        [&](i64 row) { return gemm::columns_in_place<T>(a.a.sub(row, 0).transposed(), group<T>); });
+    apply([&](i64 row) {
+      return gemm::columns_in_place<T>(a.a.sub(row, 0).transposed(), group_rows<T>);
+    });
   else
     apply(packed_strips<T>(a));
 }

@@ -8,8 +8,6 @@
 
 namespace qvx::level3 {
 
-using i64 = std::int64_t;
-
 // Whether the right-hand sides are neighbours in memory. If not, the elements of each are.
 template <class T>
 bool are_neighbours(const matrix_view<T>& b) {
