@@ -16,6 +16,14 @@ template <class T>
 using gbmv_routine = void(const char*, const i64*, const i64*, const i64*, const i64*, const T*,
                           const T*, const i64*, const T*, const i64*, const T*, T*, const i64*);
 
+template <class T>
+using gem2v_routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*,
+                           const i64*, const T*, const i64*, const T*, T*, const i64*, T*,
+                           const i64*);
+template <class T>
+using real_gemv_routine = void(const char*, const i64*, const i64*, const T*, const real_of<T>*,
+                               const i64*, const T*, const i64*, const T*, T*, const i64*);
+
 // Runs y := alpha * op(A) * x + beta * y and compares all of y's memory.
 template <class T, class Run>
 void check_product(const dense<T>& a, T alpha, T beta, i64 incx, i64 incy, const std::string& what,
@@ -164,11 +172,37 @@ TYPED_TEST(Level2General, RoundsTheSameWhereverTheDataLie) {
   }
 }
 
+// Sums of a million terms lose no more digits than a thousand additions would.
+TYPED_TEST(Level2General, TallSumsKeepTheirDigits) {
+  using T = TypeParam;
+  using R = real_of<T>;
+  const i64 m = 1000000, n = 1, step = 1;
+  const R element = R(0.1), expected = R((long double)element * m);
+  const std::vector<T> a(std::size_t(m), T{element}), ones(std::size_t(m), T(1));
+  const T one(1), zero(0);
+  const auto check = [&](T sum, const char* what) {
+    EXPECT_NEAR(real(sum) / expected, 1, 1000 * std::numeric_limits<R>::epsilon()) << what;
+  };
+  T sum(0);
+  entry<gemv_routine<T>>(name<T>("x*gemv"))("T", &m, &n, &one, a.data(), &m, ones.data(), &step,
+                                            &zero, &sum, &step);
+  check(sum, "gemv");
+  std::vector<T> y(std::size_t(m), T(0));
+  entry<gem2v_routine<T>>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"))(
+      &m, &n, &one, a.data(), &m, &one, &step, ones.data(), &step, &zero, y.data(), &step, &sum,
+      &step);
+  check(sum, "gem2v");
+  if constexpr (is_complex<T>) {
+    const std::vector<R> real_a(std::size_t(m), R{element});
+    entry<real_gemv_routine<T>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv")(
+        "T", &m, &n, &one, real_a.data(), &m, ones.data(), &step, &zero, &sum, &step);
+    check(sum, "real gemv");
+  }
+}
+
 TYPED_TEST(Level2General, TwoProductsInOneSweep) {
   using T = TypeParam;
-  using routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*, const i64*,
-                       const T*, const i64*, const T*, T*, const i64*, T*, const i64*);
-  const auto gem2v = entry<routine>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"));
+  const auto gem2v = entry<gem2v_routine<T>>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"));
   for (const auto& [m, n] : orders)
     for (const T beta : {T(0), T(1), T(-2)})
       for (const auto& [incx, incy] : strides) {

@@ -10,6 +10,7 @@
 #pragma once
 
 #include <algorithm>
+#include <utility>
 
 #include "blas/level2/vectors.h"
 
@@ -31,31 +32,32 @@ QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, i64 row) {
   });
 }
 
-// Calls step<packs, elements in a pack>(row) until all rows of the columns are done: `Packs` full
+// Calls step<packs, elements in a pack>(row) for the rows first..last of the columns: `Packs` full
 // packs at a time, then single ones, then parts of one.
 //
 // Columns of a few thousand elements end before the processor sees by itself what comes next.
 // Asking for it doubles the speed of matrices that lie in memory.
 template <int Packs, int N, class T, class Step>
-QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 rows, Step&& step) {
+QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i64 last,
+                                Step&& step) {
   constexpr int W = width<T>, line = 4 * W;
-  i64 i = 0;
+  i64 i = first;
   if constexpr (N >= 4)
     if (a.next != 0)
-      for (; i <= rows - Packs * W; i += Packs * W) {
+      for (; i <= last - Packs * W; i += Packs * W) {
         if (i % line == 0) fetch_next(a, i);
         step.template operator()<Packs, W>(i);
       }
   if constexpr (Packs > 1)
-    for (; i <= rows - Packs * W; i += Packs * W) step.template operator()<Packs, W>(i);
-  for (; i <= rows - W; i += W) step.template operator()<1, W>(i);
+    for (; i <= last - Packs * W; i += Packs * W) step.template operator()<Packs, W>(i);
+  for (; i <= last - W; i += W) step.template operator()<1, W>(i);
   if constexpr (W == 4)
-    if (i <= rows - 2) {
+    if (i <= last - 2) {
       step.template operator()<1, 2>(i);
       i += 2;
     }
   if constexpr (W > 1)
-    if (i < rows) step.template operator()<1, 1>(i);
+    if (i < last) step.template operator()<1, 1>(i);
 }
 
 // The running value of y + a0 * t0 + a1 * t1 + ... A complex product costs no shuffle on the way:
@@ -108,6 +110,7 @@ template <class T>
 struct dot_sum {
   pack<T> sum = {};
   void add(pack<T> a, const multiplicand<T>& x) { sum += a * x.value; }
+  void add(const dot_sum& other) { sum += other.sum; }
 };
 template <class R>
 struct dot_sum<complex<R>> {
@@ -116,7 +119,28 @@ struct dot_sum<complex<R>> {
     sum += a * x.value;
     swapped += a * x.swapped;
   }
+  void add(const dot_sum& other) {
+    sum += other.sum;
+    swapped += other.swapped;
+  }
 };
+
+// Sums over all rows, from add_rows(first, last), which adds to them. Tall columns are taken in
+// blocks, for in one piece their sums would lose digits.
+template <int N, class T, class AddRows>
+QVX_INLINE inline void sum_in_blocks(i64 rows, dot_sum<T> (&sums)[N], AddRows&& add_rows) {
+  constexpr i64 most = 1000;
+  dot_sum<T> earlier[N];
+  for (i64 first = 0;; first += most) {
+    add_rows(first, std::min(first + most, rows));
+    if (rows <= most) [[likely]]
+      return;
+    if (first > 0)
+      for (int c = 0; c < N; c++) sums[c].add(earlier[c]);
+    if (first + most >= rows) return;
+    for (int c = 0; c < N; c++) earlier[c] = std::exchange(sums[c], {});
+  }
+}
 
 // Adds up the places of the packs. `conjugate` gives the sums of conj(a) * x.
 template <int N>
@@ -157,7 +181,7 @@ QVX_INLINE inline void add_columns(i64 rows, const columns<N, contiguous<const T
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
   // Several packs take turns, so that an addition needn't wait for the one before. The fences keep
   // the compiler from finishing one pack after the other.
-  for_rows<is_complex<T> ? 2 : 4>(a, rows, [&]<int Packs, int Count>(i64 i) QVX_INLINE {
+  for_rows<is_complex<T> ? 2 : 4>(a, 0, rows, [&]<int Packs, int Count>(i64 i) QVX_INLINE {
     combination<T> sums[Packs];
     unroll<N>([&](auto c) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
@@ -182,12 +206,14 @@ QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T
   dot_sum<T> sums[N];
   // One pack of real numbers at a time would be a loop so short that its speed depends on its place
   // in the code.
-  for_rows<is_complex<T> ? 1 : 2>(a, rows, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
-    unroll<Packs>([&](auto p) QVX_INLINE {
-      const i64 i = first + p * Count;
-      const multiplicand<T> value(x.template load<Count>(i));
-      unroll<N>([&](auto c)
-                    QVX_INLINE { sums[c].add(a.column[c].template load<Count>(i), value); });
+  sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
+    for_rows<is_complex<T> ? 1 : 2>(a, begin, end, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
+      unroll<Packs>([&](auto p) QVX_INLINE {
+        const i64 i = first + p * Count;
+        const multiplicand<T> value(x.template load<Count>(i));
+        unroll<N>([&](auto c)
+                      QVX_INLINE { sums[c].add(a.column[c].template load<Count>(i), value); });
+      });
     });
   });
   finish(sums, conjugate, s);
@@ -200,18 +226,20 @@ QVX_INLINE inline void add_dot_columns(i64 rows, const columns<N, contiguous<con
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
   dot_sum<T> sums[N];
-  for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
-    const multiplicand<T> other(x.template load<Count>(i));
-    combination<T> sum;
-    unroll<N>([&](auto c) QVX_INLINE {
-      const auto value = a.column[c].template load<Count>(i);
-      if constexpr (c == 0)
-        sum.begin(y.template load<Count>(i), value, factors[c]);
-      else
-        sum.add(value, factors[c]);
-      sums[c].add(value, other);
+  sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
+    for_rows<1>(a, begin, end, [&]<int, int Count>(i64 i) QVX_INLINE {
+      const multiplicand<T> other(x.template load<Count>(i));
+      combination<T> sum;
+      unroll<N>([&](auto c) QVX_INLINE {
+        const auto value = a.column[c].template load<Count>(i);
+        if constexpr (c == 0)
+          sum.begin(y.template load<Count>(i), value, factors[c]);
+        else
+          sum.add(value, factors[c]);
+        sums[c].add(value, other);
+      });
+      y.template store<Count>(i, sum.end(y.template load<Count>(i)));
     });
-    y.template store<Count>(i, sum.end(y.template load<Count>(i)));
   });
   finish(sums, conjugate, s);
 }
@@ -228,7 +256,7 @@ template <int N, int M, class T, class Vector>
 QVX_INLINE inline void update_columns(i64 rows, const columns<N, contiguous<T>>& a,
                                       const columns<M, Vector>& x, const factor<T> (&t)[N][M]) {
   const auto update_rows = [&]<bool Aligned>() QVX_INLINE {
-    for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
+    for_rows<1>(a, 0, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
       multiplicand<T> values[M];
       unroll<M>([&](auto v) QVX_INLINE {
         values[v] = multiplicand<T>(x.column[v].template load<Count>(i));

@@ -26,7 +26,7 @@ QVX_INLINE inline void add_real_columns(i64 rows, const columns<N, contiguous<co
   constexpr int W = width<complex<R>>;
   split_factor<complex<R>> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
-  for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
+  for_rows<1>(a, 0, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
     combination<complex<R>> sum;
 #pragma GCC unroll 4
     for (int c = 0; c < N; c++) {
@@ -49,10 +49,12 @@ template <int N, class R, class Source>
 QVX_INLINE inline void dot_real_columns(i64 rows, const columns<N, contiguous<const R>>& a,
                                         Source x, complex<R> (&s)[N]) {
   dot_sum<complex<R>> sums[N];
-  for_rows<1>(a, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
-    const auto parts = load_parts<Count, R>(x, i);
+  sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
+    for_rows<1>(a, begin, end, [&]<int, int Count>(i64 i) QVX_INLINE {
+      const auto parts = load_parts<Count, R>(x, i);
 #pragma GCC unroll 4
-    for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), parts);
+      for (int c = 0; c < N; c++) sums[c].add(a.column[c].template load<Count>(i), parts);
+    });
   });
   for (int c = 0; c < N; c++) {
     dot_sum<R> both[2] = {{sums[c].sum}, {sums[c].swapped}};

@@ -21,7 +21,7 @@ void add_rank_one(i64 m, i64 n, T alpha, Vector a, bool conjugate_a, const matri
     }
     (std::make_integer_sequence<int, N>{});
     const auto to = level2::group<N>(matrix, j, 0);
-    level2::for_rows<1>(to, m, [&]<int, int Count>(i64 i) QVX_INLINE {
+    level2::for_rows<1>(to, 0, m, [&]<int, int Count>(i64 i) QVX_INLINE {
       const pack<T> value = a.template load<Count>(i);
       unroll<N>([&](auto column) QVX_INLINE {
         T* at = to.column[column].start + i;
