@@ -1,4 +1,6 @@
 // The multiply's entries and the workers that the core's threads run.
+#include <atomic>
+
 #include "blas/level3/gemm/buffers.h"
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/gemm/panels.h"
@@ -31,6 +33,20 @@ void multiply_vectors(const char* transa, const char* transb, const i64* m, cons
                    matrix_view<T>{c, 1, *ldc});
 }
 
+// The block sizes that a descriptor lacks stay in it. Threads may share it: the first one's stay.
+template <class T>
+void choose_missing_blocks(const i64* m, const i64* n, const i64* k, gemm_descriptor& d) {
+  for (const auto size : {&gemm_descriptor::mb, &gemm_descriptor::nb, &gemm_descriptor::kb}) {
+    const std::atomic_ref<i64> shared(d.*size);
+    i64 known = shared;
+    if (known != 0) continue;
+    gemm_descriptor chosen{};
+    chosen.n_r = d.n_r;
+    get_blks_size<T>(m, n, k, &chosen);
+    shared.compare_exchange_strong(known, chosen.*size);
+  }
+}
+
 // The modes say which operands arrive in panels, with the panels' distance in place of the leading
 // dimension. The plain modes differ only in what the core expects to be packed first.
 struct partition {
@@ -47,12 +63,7 @@ int32_t work_on_part(const char* transa, const char* transb, const i64* m, const
                      const i64* ldb, const T* beta, T* c, const i64* ldc, int32_t mode,
                      gemm_descriptor* descriptor) {
   if (*m <= 0 || *n <= 0) return 0;
-  // Threads may share the descriptor, so it only gets the block sizes that it lacks.
-  gemm_descriptor blocks = *descriptor;
-  if (!blocks.mb || !blocks.nb || !blocks.kb) {
-    get_blks_size<T>(m, n, k, &blocks);
-    descriptor->mb = blocks.mb, descriptor->nb = blocks.nb, descriptor->kb = blocks.kb;
-  }
+  choose_missing_blocks<T>(m, n, k, *descriptor);
   const auto* found = std::find_if(std::begin(partitions), std::end(partitions),
                                    [&](const partition& p) { return p.mode == mode; });
   if (found == std::end(partitions)) return 1;
@@ -73,7 +84,7 @@ int32_t work_on_part(const char* transa, const char* transb, const i64* m, const
   scale(to.part, *m, *n, *beta, to.c);
   if (*alpha == T(0)) return 0;
 
-  const i64 whole = std::min(*k, blocks.kb);  // what fits into panels
+  const i64 most = std::atomic_ref<i64>(descriptor->kb), whole = std::min(*k, most);
   if (a_packed) {
     add_block<T>(transa, transb, m, n, &whole, alpha, a, lda, b, ldb, &one, c, ldc, nullptr,
                  b_as_stored);
