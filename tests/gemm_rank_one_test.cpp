@@ -1,5 +1,5 @@
 // The multiply for a depth of 1.
-#include "support.h"
+#include "gemm_support.h"
 
 namespace {
 
@@ -57,6 +57,22 @@ TYPED_TEST(GemmRankOne, RoundsByTheRule) {
                         << letters << " " << m << "x" << n << " at " << i << "," << j;
                   }
               }
+}
+
+// An alpha of one is no factor: the other part of an infinite element stays finite.
+TYPED_TEST(GemmRankOne, AnAlphaOfOneLeavesInfinities) {
+  using T = TypeParam;
+  if constexpr (is_complex<T>) {
+    const real_of<T> infinity = std::numeric_limits<real_of<T>>::infinity();
+    const T x{1, 1}, y{infinity, 1}, one(1), zero(0);
+    const i64 n = 1;
+    T c;
+    this->call("N", "N", &n, &n, &one, &x, &n, &y, &n, &zero, &c, &n);
+    EXPECT_EQ(c, (T{infinity, infinity}));
+    entry<multiply_signature<T>>(gemm_name<T>("x", ""))("N", "N", &n, &n, &n, &one, &x, &n, &y, &n,
+                                                        &zero, &c, &n);
+    EXPECT_EQ(c, (T{infinity, infinity}));
+  }
 }
 
 TYPED_TEST(GemmRankOne, AZeroAlphaOnlyScales) {

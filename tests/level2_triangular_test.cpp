@@ -19,6 +19,10 @@ template <class T>
 using band_routine = void(const char*, const char*, const char*, const i64*, const i64*, const T*,
                           const i64*, T*, const i64*);
 
+template <class T>
+using slice_routine = void(const char*, const char*, const char*, const i64*, const T*, const i64*,
+                           T*, const i64*, const i64*, const T*);
+
 // A triangle in memory and the matrix it stands for. The diagonal holds units times powers of two,
 // so that whole numbers are solved exactly; where it counts as one it holds NaNs.
 template <class T>
@@ -89,9 +93,7 @@ TYPED_TEST(Level2Triangular, ProductsAndSolves) {
 // The slices of a product, each from its part of the matrix and the vector as it was before.
 TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
   using T = TypeParam;
-  const auto slice =
-      entry<void(const char*, const char*, const char*, const i64*, const T*, const i64*, T*,
-                 const i64*, const i64*, const T*)>(name<T>("x*trmv_in_thread"));
+  const auto slice = entry<slice_routine<T>>(name<T>("x*trmv_in_thread"));
   const i64 n = 29, cuts[] = {0, 3, 4, 15, 15, 29};
   for (const char uplo : std::string("UL"))
     for (const char trans : std::string("NTC"))
@@ -112,6 +114,30 @@ TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
         expect_values(result, spread(product(T(1), operated(matrix, trans), x, T(0), x), stride),
                       std::string("slices ") + uplo + trans + std::to_string(stride));
       }
+}
+
+// A slice takes an infinity as the whole product does.
+TYPED_TEST(Level2Triangular, SlicesLeaveInfinities) {
+  using T = TypeParam;
+  if constexpr (is_complex<T>) {
+    const auto slice = entry<slice_routine<T>>(name<T>("x*trmv_in_thread"));
+    const i64 n = 8, m = 4, one = 1;
+    const real_of<T> infinity = std::numeric_limits<real_of<T>>::infinity();
+    const std::vector<T> a(n * n, T{1, 1});
+    std::vector<T> x(n, T{1, 1});
+    x[6].re = infinity;
+    for (const char trans : std::string("NT")) {
+      std::vector<T> whole = x, part(x.begin(), x.begin() + m);
+      const char uplo = trans == 'N' ? 'U' : 'L';
+      entry<full_routine<T>>(name<T>("x*trmv"))(&uplo, &trans, "N", &n, a.data(), &n, whole.data(),
+                                                &one);
+      slice(&uplo, &trans, "N", &n, a.data(), &n, part.data(), &one, &m, x.data());
+      for (i64 i = 0; i < m; i++) {
+        EXPECT_EQ(whole[i], (T{infinity, infinity})) << trans;
+        EXPECT_EQ(part[i], whole[i]) << trans;
+      }
+    }
+  }
 }
 
 // Quotients by complex numbers whose squares are out of range, and by zero.

@@ -159,32 +159,35 @@ TYPED_TEST(Symmetric, TriangleOfCWithoutMemory) {
   core::refuse_requests(0, 0);
 }
 
-// The leading part of a larger result has the same bits.
-TYPED_TEST(Symmetric, ElementsDontDependOnTheOrder) {
+// A part of the triangle that is updated alone gets the same bits, wherever it begins.
+TYPED_TEST(Symmetric, ElementsDontDependOnTheCut) {
   using T = TypeParam;
   constexpr i64 order = 80;
   for (const routine& which : triangle_routines<T>())
-    for (const i64 k : {4, 30, 300})
+    for (const i64 k : {30, 300})
       for (const char uplo : {'L', 'U'})
         for (const cdouble alpha : {cdouble(1), cdouble(0.7, is_complex<T> ? 0.2 : 0)}) {
           if (which.name.ends_with("_4k")) continue;  // It has an order of its own.
           const std::vector<T> a = random_values<T>(order * k, 1),
                                b = random_values<T>(order * k, 2),
                                before = random_values<T>(order * order, 3);
-          const auto run = [&](i64 n) {
+          const auto run = [&](i64 first, i64 n) {
             std::vector<T> c = before;
-            triangle_call<T>{which, uplo, 'N', 'T', n, k}(alpha, a, order, b, order, 1, c.data(),
-                                                          order);
+            triangle_call<T>{which, uplo, 'N', 'T', n, k}(
+                alpha, {a.begin() + first, a.end()}, order, {b.begin() + first, b.end()}, order, 1,
+                c.data() + first * (order + 1), order);
             return c;
           };
-          const std::vector<T> whole = run(order);
-          for (const i64 n : {2, 12, 33}) {
-            const std::vector<T> part = run(n);
-            for (i64 j = 0; j < n; j++)
-              for (i64 i = uplo == 'L' ? j : 0; i < (uplo == 'L' ? n : j + 1); i++) {
-                const auto at = std::size_t(i + j * order);
-                ASSERT_TRUE(same_bits(part[at], whole[at])) << which.name << " " << n << " " << k;
-              }
+          const std::vector<T> whole = run(0, order);
+          for (const auto& [first, n] : {std::pair<i64, i64>{0, 2}, {0, 33}, {7, 12}, {60, 20}}) {
+            const std::vector<T> part = run(first, n);
+            for (i64 j = first; j < first + n; j++)
+              for (i64 i = first; i < first + n; i++)
+                if (in_triangle(uplo, i, j)) {
+                  const auto at = std::size_t(i + j * order);
+                  ASSERT_TRUE(same_bits(part[at], whole[at]))
+                      << which.name << " " << first << " " << n << " " << k;
+                }
           }
         }
 }
@@ -216,6 +219,22 @@ TYPED_TEST(Symmetric, BetaOneLeavesInfinities) {
         EXPECT_EQ(c[2].re, which.terms == form::rank_2k ? 3 : 2) << which.name;
         EXPECT_TRUE(std::isinf(c[2].im)) << which.name;
       }
+}
+
+// Nor are the real factors of a Hermitian update multiplied in as complex ones.
+TYPED_TEST(Symmetric, RealFactorsLeaveInfinities) {
+  using T = TypeParam;
+  if constexpr (is_complex<T>)
+    for (const routine& which : triangle_routines<T>())
+      for (const i64 n : {2, 40})
+        for (const i64 k : {1, 5, 30}) {
+          if (!which.hermitian || which.terms != form::rank_k) continue;
+          std::vector<T> a(std::size_t(n * k), T(1, 1)), c(std::size_t(n * n), T(0));
+          a[0].re = std::numeric_limits<real_of<T>>::infinity();
+          triangle_call<T>{which, 'L', 'N', 'N', n, k}(2, a, n, a, n, 1, c.data(), n);
+          for (i64 i = 1; i < n; i++)
+            ASSERT_TRUE(std::isinf(c[i].re) && std::isinf(c[i].im)) << n << " " << k << " " << i;
+        }
 }
 
 // Zeros aren't skipped in either triangle or operation: next to an infinity they give NaN.

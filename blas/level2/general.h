@@ -5,6 +5,7 @@
 
 #include "blas/level2/storage.h"
 #include "common/letters.h"
+#include "common/scalar.h"
 
 namespace qvx::level2 {
 
@@ -42,7 +43,8 @@ QVX_INLINE inline void for_all_columns(const Matrix& a, i64 n, Work&& work) {
 
 // y += alpha * A * x
 template <class T, class Matrix, class Source>
-void add_product(i64 m, i64 n, T alpha, const Matrix& a, Source x, strided<T> y) {
+void add_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha, const Matrix& a,
+                 Source x, strided<T> y) {
   with_vectors(
       [&](auto y) QVX_INLINE {
         for_all_columns<T>(a, n, [&]<int N>(i64 j) QVX_INLINE {
@@ -56,8 +58,8 @@ void add_product(i64 m, i64 n, T alpha, const Matrix& a, Source x, strided<T> y)
 
 // y += alpha * A' * x, A conjugated or not
 template <class T, class Matrix>
-void add_transposed_product(i64 m, i64 n, T alpha, const Matrix& a, bool conjugate,
-                            strided<const T> x, strided<T> y) {
+void add_transposed_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha,
+                            const Matrix& a, bool conjugate, strided<const T> x, strided<T> y) {
   with_vectors(
       [&](auto x) QVX_INLINE {
         for_all_columns<T>(a, n, [&]<int N>(i64 j) QVX_INLINE {

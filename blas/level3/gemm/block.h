@@ -98,8 +98,8 @@ inline constexpr i64 stack_panels = 18;
 // Packs alpha*A, the operand of C's rows, in blocks of up to `most_rows` rows and calls
 // use(packed rows, their part of C) for each.
 template <class T, class Use>
-void each_packed_block(const operand<T>& a, i64 depth, T alpha, T* panels, i64 most_rows,
-                       const target<T>& to, Use&& use) {
+void each_packed_block(const operand<T>& a, i64 depth, const std::type_identity_t<scalar<T>>& alpha,
+                       T* panels, i64 most_rows, const target<T>& to, Use&& use) {
   for (i64 i = 0; i < to.rows; i += most_rows) {
     const target<T> rows = to.rows_from(i, most_rows);
     pack_panels(a.sub(i, 0), rows.rows, depth, alpha, panels, depth * width<T>);

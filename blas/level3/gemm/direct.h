@@ -72,7 +72,7 @@ class signs {
 template <class T>
 struct direct_operands {
   i64 k;
-  T alpha;
+  scalar<T> alpha;
   const T* a;
   std::ptrdiff_t lda;
   matrix_view<const T> b;
@@ -121,19 +121,24 @@ QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c
   }
   if constexpr (Order == summation::apart) step(std::true_type{});
   for (i64 l = Order == summation::apart; l < x.k; l++) step(std::false_type{});
-  const factor<T> alpha(x.alpha);
-  unroll<Columns>([&](auto j) QVX_INLINE {
-    each_pack([&](auto v, auto i, auto count) QVX_INLINE {
-      T* to = c + i + j * ldc;
-      pack<T> sum;
-      if constexpr (Order == summation::as_tiles)
-        sum = x.ending.total(sums[j][v]);
-      else
-        sum = Order == summation::apart ? alpha * sums[j][v].sum : sums[j][v].sum;
-      if constexpr (Order != summation::onto_c) sum = x.old(load<count>(to)) + sum;
-      store<count>(to, sum);
+  const auto finish = [&](const auto& multiply) QVX_INLINE {
+    unroll<Columns>([&](auto j) QVX_INLINE {
+      each_pack([&](auto v, auto i, auto count) QVX_INLINE {
+        T* to = c + i + j * ldc;
+        pack<T> sum;
+        if constexpr (Order == summation::as_tiles)
+          sum = x.ending.total(sums[j][v]);
+        else
+          sum = multiply(sums[j][v].sum);
+        if constexpr (Order != summation::onto_c) sum = x.old(load<count>(to)) + sum;
+        store<count>(to, sum);
+      });
     });
-  });
+  };
+  if constexpr (Order == summation::apart)
+    x.alpha.with_packs(false, finish);
+  else
+    finish([](pack<T> sum) QVX_INLINE { return sum; });
 }
 
 // A few rows and any number of columns.

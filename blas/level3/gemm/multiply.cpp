@@ -27,10 +27,10 @@ bool collide(i64 rows, std::ptrdiff_t stride) {
 
 // A's rows are used where they are if they can be.
 template <class T>
-void add_direct(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
+void add_direct(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
                 const matrix_view<const T>& b, const matrix_view<T>& c) {
   T copy[most_together * deepest];
-  const bool ready = a.row == 1 && is_unit(alpha) && !collide<T>(m, a.column);
+  const bool ready = a.row == 1 && alpha.is_unit() && !collide<T>(m, a.column);
   direct_operands<T> x{depth, alpha,
                        copy,  ready ? a.column : most_together,
                        b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
@@ -38,7 +38,7 @@ void add_direct(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
     if (ready)
       x.a = a.at(i, 0);
     else
-      with_alpha(alpha, a.conjugate, [&](const auto& multiply) {
+      alpha.with_packs(a.conjugate, [&](const auto& multiply) {
         make_columns(a.sub(i, 0), rows, depth, copy, most_together, multiply);
       });
     add_rows<T, summation::as_tiles>[std::size_t(rows - 1)](n, x, c.at(i, 0), c.column);
@@ -47,19 +47,17 @@ void add_direct(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
 
 // The same for a C of a few rows, as C^T += B^T * (alpha*A)^T.
 template <class T>
-void add_flat(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
+void add_flat(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
               const matrix_view<const T>& b, const matrix_view<T>& c) {
   T scaled[most_flat<T> * deepest];
   for (i64 i = 0; i < m; i++)
-    for (i64 l = 0; l < depth; l++)
-      scaled[i * depth + l] = is_unit(alpha) ? a(i, l) : alpha * a(i, l);
-  add_thin<T>(n, m, depth, is_unit(alpha) ? alpha : T(1), b.transposed(), {scaled, 1, depth},
-              c.transposed());
+    for (i64 l = 0; l < depth; l++) scaled[i * depth + l] = alpha * a(i, l);
+  add_thin<T>(n, m, depth, T(1), b.transposed(), {scaled, 1, depth}, c.transposed());
 }
 
 template <class T>
-void add_tiles(i64 k, T alpha, const operand<T>& a, const operand<T>& b, const target<T>& to,
-               workspace& work) {
+void add_tiles(i64 k, const scalar<T>& alpha, const operand<T>& a, const operand<T>& b,
+               const target<T>& to, workspace& work) {
   alignas(64) T own[stack_panels * deepest * width<T>];
   const i64 most_depth = std::min(depth_block<T>(k), k);
   const auto rows_in = [&](i64 bytes) {
@@ -81,8 +79,9 @@ void add_tiles(i64 k, T alpha, const operand<T>& a, const operand<T>& b, const t
 }  // namespace
 
 template <class T>
-void multiply(shape part, i64 m, i64 n, i64 k, T alpha, std::type_identity_t<operand<T>> a,
-              std::type_identity_t<operand<T>> b, matrix_view<T> c, workspace& work) {
+void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>& alpha,
+              std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
+              matrix_view<T> c, workspace& work) {
   if (m < 1 || n < 1 || k < 1) return;
   if (c.row != 1 && c.column == 1)  // C^T += B^T * A^T, so that a tile's rows are contiguous
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),

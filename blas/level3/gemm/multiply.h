@@ -9,8 +9,7 @@
 // - c is a view with any strides that isn't conjugated. It is fastest where its rows or its columns
 //   are contiguous. With a triangular shape nothing outside the triangle is read or written.
 // - c must not overlap a or b. Sizes below 1 are allowed and do nothing.
-// - Zero factors aren't skipped: a zero alpha gives 0*A*B, so test it first where that matters. One
-//   and minus one are no factors: they leave infinities alone.
+// - Zero factors aren't skipped: a zero alpha gives 0*A*B, so test it first where that matters.
 //
 // Each element of C gets, for one block of the depth after the other, the sum of (alpha*a)*b in
 // ascending order. The blocks depend on k and T alone: an element's bits don't change with the size
@@ -26,6 +25,7 @@
 #include "blas/level3/gemm/operand.h"
 #include "blas/level3/gemm/scale.h"
 #include "common/memory.h"
+#include "common/scalar.h"
 
 namespace qvx::gemm {
 
@@ -56,22 +56,25 @@ class workspace {
 };
 
 template <class T>
-void multiply(shape part, i64 m, i64 n, i64 k, T alpha, std::type_identity_t<operand<T>> a,
-              std::type_identity_t<operand<T>> b, matrix_view<T> c, workspace& work);
+void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>& alpha,
+              std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
+              matrix_view<T> c, workspace& work);
 
 // C := alpha*A*B + beta*C as the entries compute it. C's columns are contiguous. A zero alpha
 // leaves A and B alone. For a depth up to 10 an element's bits differ from those that `multiply`
 // gives.
 template <class T>
-void multiply_and_add(i64 m, i64 n, i64 k, T alpha, const matrix_view<const T>& a,
-                      const matrix_view<const T>& b, T beta, const matrix_view<T>& c);
+void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>& alpha,
+                      const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
+                      const matrix_view<T>& c);
 
-#define QVX_MULTIPLY(keyword, T)                                                                  \
-  keyword template void multiply(shape, i64, i64, i64, T, operand<T>, operand<T>, matrix_view<T>, \
-                                 workspace&);
-#define QVX_MULTIPLY_AND_ADD(keyword, T)                                                \
-  keyword template void multiply_and_add(i64, i64, i64, T, const matrix_view<const T>&, \
-                                         const matrix_view<const T>&, T, const matrix_view<T>&);
+#define QVX_MULTIPLY(keyword, T)                                                                 \
+  keyword template void multiply(shape, i64, i64, i64, const scalar<T>&, operand<T>, operand<T>, \
+                                 matrix_view<T>, workspace&);
+#define QVX_MULTIPLY_AND_ADD(keyword, T)                                                           \
+  keyword template void multiply_and_add(i64, i64, i64, const scalar<T>&,                          \
+                                         const matrix_view<const T>&, const matrix_view<const T>&, \
+                                         T, const matrix_view<T>&);
 #define QVX_ALL_TYPES(instance, keyword)                                       \
   instance(keyword, float) instance(keyword, double) instance(keyword, cfloat) \
       instance(keyword, cdouble)

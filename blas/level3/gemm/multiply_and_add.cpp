@@ -6,8 +6,9 @@
 namespace qvx::gemm {
 
 template <class T>
-void multiply_and_add(i64 m, i64 n, i64 k, T alpha, const matrix_view<const T>& a,
-                      const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
+void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>& alpha,
+                      const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
+                      const matrix_view<T>& c) {
   if (m < 1 || n < 1) return;
   if (k < 1 || alpha == T(0)) return scale(shape::full, m, n, beta, c);
   if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);

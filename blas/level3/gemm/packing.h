@@ -5,6 +5,7 @@
 
 #include "blas/level3/gemm/operand.h"
 #include "blas/level3/gemm/tile.h"
+#include "common/scalar.h"
 
 namespace qvx::gemm {
 
@@ -65,21 +66,6 @@ QVX_INLINE inline void with_strides(const matrix_view<T>& x, F&& f) {
     f(x.row, unit_stride{});
   else
     f(x.row, x.column);
-}
-
-// Factors that need no product, which could make a NaN of an infinity.
-template <class T>
-bool is_unit(T alpha) {
-  return alpha == T(1) || alpha == T(-1);
-}
-
-// Calls f(multiply) with the function that does it.
-template <class T, class F>
-QVX_INLINE inline void with_alpha(T alpha, bool conjugate, F&& f) {
-  if (is_unit(alpha))
-    f(sign_change<T>(conjugate, alpha == T(-1)));
-  else
-    f(scaling<T>(alpha, conjugate));
 }
 
 // `rows` rows of A as panels, `stride` elements from one panel to the next. put(place, vector)
@@ -176,14 +162,14 @@ void for_runs(const operand<T>& x, i64 depth, i64 width, F&& f) {
 }
 
 template <class T>
-void pack_panels(const operand<T>& a, i64 rows, i64 depth, T alpha, T* panels,
+void pack_panels(const operand<T>& a, i64 rows, i64 depth, const scalar<T>& alpha, T* panels,
                  std::ptrdiff_t stride) {
   const i64 most = a.stored == shape::full ? rows : tile<T>::rows;
   for (i64 i = 0; i < rows; i += most, panels += most / width<T> * stride) {
     const i64 some = std::min(most, rows - i);
     for_runs(a.sub(i, 0).transposed(), depth, some,
              [&](matrix_view<const T> view, i64 first, i64 count) {
-               with_alpha(alpha, view.conjugate, [&](const auto& multiply) {
+               alpha.with_packs(view.conjugate, [&](const auto& multiply) {
                  pack_panels(view.transposed(), some, count, panels + first * width<T>, stride,
                              multiply);
                });

@@ -112,7 +112,8 @@ void copy_a(const i64* rows, const i64* depth, const void* a, const i64* lda, vo
   constexpr static char letter = Operation;
   const auto view = operation(&letter, static_cast<const T*>(a), *lda);
   fill_a_panels(view, *rows, *depth, static_cast<T*>(panels), *stride,
-                scaling<T>(*static_cast<const T*>(alpha), view.conjugate));
+                [by = factor<T>(*static_cast<const T*>(alpha), view.conjugate)](pack<T> x)
+                    QVX_INLINE { return by * x; });
 }
 
 template <class T, char Operation>

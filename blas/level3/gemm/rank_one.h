@@ -11,8 +11,8 @@ namespace qvx::gemm {
 enum class old_c { ignored, kept, scaled };
 
 template <old_c Old, class T, class Vector>
-void add_rank_one(i64 m, i64 n, T alpha, Vector a, bool conjugate_a, const matrix_view<const T>& b,
-                  T beta, T* c, std::ptrdiff_t ldc) {
+void add_rank_one(i64 m, i64 n, const scalar<T>& alpha, Vector a, bool conjugate_a,
+                  const matrix_view<const T>& b, T beta, T* c, std::ptrdiff_t ldc) {
   const level2::full<T> matrix{c, ldc, n};
   const factor<T> scaled(beta);
   level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
@@ -35,7 +35,7 @@ void add_rank_one(i64 m, i64 n, T alpha, Vector a, bool conjugate_a, const matri
 }
 
 template <class T>
-void multiply_rank_one(i64 m, i64 n, T alpha, const matrix_view<const T>& a,
+void multiply_rank_one(i64 m, i64 n, const scalar<T>& alpha, const matrix_view<const T>& a,
                        const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
   level2::with_vectors(
       [&](auto x) {

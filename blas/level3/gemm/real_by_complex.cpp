@@ -35,17 +35,14 @@ class complex_strip {
  public:
   static constexpr int columns = tile<R>::numbers;
 
-  // Columns that B lacks are zero. An alpha of one leaves infinities as they are.
-  complex_strip(T* memory, matrix_view<const T> b, i64 depth, i64 width, T alpha) : data_(memory) {
+  // Columns that B lacks are zero.
+  complex_strip(T* memory, matrix_view<const T> b, i64 depth, i64 width, const scalar<T>& alpha)
+      : data_(memory) {
     for (i64 j = round_up(width, height); j < columns; j += height)
       std::fill_n(memory + j / height * panel, depth * height, T(0));
-    const auto pack_strips = [&](const auto& prepare) {
-      pack_panels(b.transposed(), std::min<i64>(width, columns), depth, memory, panel, prepare);
-    };
-    if (alpha == T(1))
-      pack_strips(sign_change<T>(b.conjugate));
-    else
-      pack_strips(scaling<T>(alpha, b.conjugate));
+    alpha.with_packs(b.conjugate, [&](const auto& multiply) {
+      pack_panels(b.transposed(), std::min<i64>(width, columns), depth, memory, panel, multiply);
+    });
   }
   QVX_INLINE pack<R> operator()(int q, int l) const {
     const T* at = data_ + q / height * panel + l * height + q % height;

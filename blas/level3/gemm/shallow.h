@@ -1,8 +1,8 @@
 // Products of a depth from 2 to 10, straight from the operands: C := alpha*A*B + beta*C.
 //
 // With p_l = a(i, l)*b(l, j), an element becomes, rounded in this order,
-//   ((c + p_0) + p_1) + ...         for an alpha of one,
-//   c + alpha*((p_0 + p_1) + ...)   for any other.
+//   ((c + p_0) + p_1) + ...         or
+//   c + alpha*((p_0 + p_1) + ...)   with the sum apart.
 #pragma once
 
 #include "blas/level3/gemm/direct.h"
@@ -54,7 +54,7 @@ void add_shallow(i64 m, i64 n, const direct_operands<T>& x, T beta, T* c, std::p
 
 // Copies those operands that can't be used as they are to the stack, in blocks.
 template <class T, i64 MostRows>
-void multiply_shallow(i64 m, i64 n, i64 k, T alpha, const matrix_view<const T>& a,
+void multiply_shallow(i64 m, i64 n, i64 k, const scalar<T>& alpha, const matrix_view<const T>& a,
                       const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
   constexpr i64 most_columns = 32;
   const bool a_copied = a.row != 1 || a.conjugate;

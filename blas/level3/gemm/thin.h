@@ -64,7 +64,7 @@ void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepar
 
 // C += alpha*A*B for rows in whole packs.
 template <class T>
-void add_thin(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
+void add_thin(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
               const matrix_view<const T>& b, const matrix_view<T>& c) {
   constexpr int together = 4;
   const auto add = [&](const auto& prepare, const signs<T>& ending) {
@@ -77,10 +77,12 @@ void add_thin(i64 m, i64 n, i64 depth, T alpha, const matrix_view<const T>& a,
         });
     });
   };
-  if (is_unit(alpha))
+  if (alpha.is_unit())
     add([](pack<T> x) QVX_INLINE { return x; }, {a.conjugate, b.conjugate, alpha == T(-1)});
   else
-    add(scaling<T>(alpha, a.conjugate), {false, b.conjugate, false});
+    alpha.with_packs(a.conjugate, [&](const auto& multiply) {
+      add(multiply, {false, b.conjugate, false});
+    });
 }
 
 }  // namespace qvx::gemm

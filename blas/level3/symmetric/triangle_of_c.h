@@ -33,7 +33,7 @@ void update(const char* uplo, i64 n, bool nothing_to_add, Beta beta, T* c, i64 l
 // alpha*A*B. The views aren't copied: that would take longer than a small product.
 template <class T>
 struct product {
-  T alpha;
+  scalar<T> alpha;
   const matrix_view<const T>&a, &b;
 };
 
@@ -75,10 +75,9 @@ constexpr i64 shallow = 10, one_sum = 255;
 
 template <class T>
 void add_product(shape part, i64 n, i64 k, const product<T>& x, const matrix_view<T>& c,
-                 const char* routine) {
+                 gemm::workspace& work) {
   if ((n <= small<T> && k <= one_sum) || k <= shallow)
     return add_blocks<false, T>(part, n, k, x, nullptr, c);
-  gemm::workspace work(routine);
   gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
 }
 
@@ -87,8 +86,8 @@ int gemmt(const char* uplo, const char* transa, const char* transb, i64 n, i64 k
           const T* a, i64 lda, const T* b, i64 ldb, T beta, T* c, i64 ldc) {
   update<false>(uplo, n, k < 1 || alpha == T(0), beta, c, ldc, [&](shape part, const auto& to) {
     const auto x = operation(transa, a, lda), y = operation(transb, b, ldb);
-    add_product(part, n, k, product<T>{alpha, x, y}, to,
-                routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
+    gemm::workspace work(routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
+    add_product(part, n, k, product<T>{alpha, x, y}, to, work);
   });
   return 0;
 }
@@ -112,9 +111,9 @@ void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, con
   const bool nothing = k == 0 || alpha == Scalar(0);
   update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {
     const auto x = operand_of<Hermitian>(trans, a, lda), mirror = mirrored<Hermitian>(x);
-    add_product(part, n, k, product<T>{T(alpha), x, mirror}, to,
-                Hermitian ? routine_name<T>("", "", "CGEMM", "ZGEMM")
-                          : routine_name<T>("SGEMM", "DSYRK", "CSYRK", "ZSYRK"));
+    gemm::workspace work(Hermitian ? routine_name<T>("", "", "CGEMM", "ZGEMM")
+                                   : routine_name<T>("SGEMM", "DSYRK", "CSYRK", "ZSYRK"));
+    add_product(part, n, k, product<T>{alpha, x, mirror}, to, work);
   });
 }
 
@@ -127,14 +126,13 @@ void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T
     const auto x = operand_of<Hermitian>(trans, a, lda), y = operand_of<Hermitian>(trans, b, ldb);
     const auto x_mirror = mirrored<Hermitian>(x), y_mirror = mirrored<Hermitian>(y);
     const product<T> terms[] = {{alpha, x, y_mirror}, {conj<Hermitian>(alpha), y, x_mirror}};
-    // A mirror image has the bits of its own product if alpha is no factor.
-    const bool exact = (alpha == T(1) || alpha == T(-1)) && k <= one_sum;
-    if ((n <= 64 && exact) || k <= shallow)
+    // A mirror image has the bits of its own product if alpha is no factor, or one of whole sums.
+    const bool exact = terms[0].alpha.is_unit() ? k <= one_sum : k > 1 && k <= shallow;
+    if (exact && (n <= 64 || k <= shallow))
       return add_blocks<Hermitian>(part, n, k, terms[0], &terms[1], to);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHER2K", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYR2K", "CSYR2K", "ZGEMM"));
-    for (const product<T>& term : terms)
-      gemm::multiply(part, n, n, k, term.alpha, term.a, term.b, to, work);
+    for (const product<T>& term : terms) add_product(part, n, k, term, to, work);
   });
 }
 
