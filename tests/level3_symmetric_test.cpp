@@ -164,7 +164,7 @@ TYPED_TEST(Symmetric, ElementsDontDependOnTheCut) {
   using T = TypeParam;
   constexpr i64 order = 80;
   for (const routine& which : triangle_routines<T>())
-    for (const i64 k : {30, 300})
+    for (const i64 k : {1, 4, 10, 30, 300})
       for (const char uplo : {'L', 'U'})
         for (const cdouble alpha : {cdouble(1), cdouble(0.7, is_complex<T> ? 0.2 : 0)}) {
           if (which.name.ends_with("_4k")) continue;  // It has an order of its own.

@@ -61,12 +61,16 @@ void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar
               matrix_view<T> c, workspace& work);
 
 // C := alpha*A*B + beta*C as the entries compute it. C's columns are contiguous. A zero alpha
-// leaves A and B alone. For a depth up to 10 an element's bits differ from those that `multiply`
-// gives.
+// leaves A and B alone.
+//
+// For a depth up to 10 an element's bits differ from those that `multiply` gives. They also differ
+// between an alpha of one, where C is the first term of the sum, and any other. `apart` makes that
+// alpha no exception: the products are summed without C, so they can be used for their mirror
+// image.
 template <class T>
 void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>& alpha,
                       const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
-                      const matrix_view<T>& c);
+                      const matrix_view<T>& c, bool apart = false);
 
 #define QVX_MULTIPLY(keyword, T)                                                                 \
   keyword template void multiply(shape, i64, i64, i64, const scalar<T>&, operand<T>, operand<T>, \
@@ -74,7 +78,7 @@ void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>
 #define QVX_MULTIPLY_AND_ADD(keyword, T)                                                           \
   keyword template void multiply_and_add(i64, i64, i64, const scalar<T>&,                          \
                                          const matrix_view<const T>&, const matrix_view<const T>&, \
-                                         T, const matrix_view<T>&);
+                                         T, const matrix_view<T>&, bool);
 #define QVX_ALL_TYPES(instance, keyword)                                       \
   instance(keyword, float) instance(keyword, double) instance(keyword, cfloat) \
       instance(keyword, cdouble)

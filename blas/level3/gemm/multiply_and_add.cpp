@@ -8,7 +8,7 @@ namespace qvx::gemm {
 template <class T>
 void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>& alpha,
                       const matrix_view<const T>& a, const matrix_view<const T>& b, T beta,
-                      const matrix_view<T>& c) {
+                      const matrix_view<T>& c, bool apart) {
   if (m < 1 || n < 1) return;
   if (k < 1 || alpha == T(0)) return scale(shape::full, m, n, beta, c);
   if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
@@ -16,7 +16,7 @@ void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>
     constexpr i64 most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
     const auto multiply =
         m <= most_together ? &multiply_shallow<T, most_together> : &multiply_shallow<T, most_rows>;
-    return multiply(m, n, k, alpha, a, b, beta, c);
+    return multiply(m, n, k, alpha, a, b, beta, c, apart || alpha != T(1));
   }
   scale(shape::full, m, n, beta, c);
   workspace work(level3::routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));

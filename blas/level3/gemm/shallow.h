@@ -55,14 +55,13 @@ void add_shallow(i64 m, i64 n, const direct_operands<T>& x, T beta, T* c, std::p
 // Copies those operands that can't be used as they are to the stack, in blocks.
 template <class T, i64 MostRows>
 void multiply_shallow(i64 m, i64 n, i64 k, const scalar<T>& alpha, const matrix_view<const T>& a,
-                      const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
+                      const matrix_view<const T>& b, T beta, const matrix_view<T>& c, bool apart) {
   constexpr i64 most_columns = 32;
   const bool a_copied = a.row != 1 || a.conjugate;
   T rows[deepest_shallow * MostRows], columns[deepest_shallow * most_columns];
   direct_operands<T> x{k, alpha, rows, MostRows, b};
   if (beta == T(0)) x.kept = pack<T>{};
-  const auto add =
-      alpha == T(1) ? &add_shallow<T, summation::onto_c> : &add_shallow<T, summation::apart>;
+  const auto add = apart ? &add_shallow<T, summation::apart> : &add_shallow<T, summation::onto_c>;
 
   const i64 rows_together = a_copied ? MostRows : m,
             columns_together = b.conjugate ? most_columns : n;

@@ -48,7 +48,7 @@ void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product
   for (i64 start = 0; start < n; start += most) {
     const i64 size = std::min(most, n - start), next = start + size, rest = n - next;
     gemm::multiply_and_add(size, size, k, first.alpha, first.a.sub(start, 0), first.b.sub(0, start),
-                           T(0), matrix_view<T>{whole, 1, size});
+                           T(0), matrix_view<T>{whole, 1, size}, true);
     for (i64 j = 0; j < size; j++) {
       const i64 begin = lower ? j : 0, end = lower ? size : j + 1;
       T* const column = c.at(start, start + j);
@@ -61,7 +61,7 @@ void add_blocks(shape part, i64 n, i64 k, const product<T>& first, const product
     for (const product<T>* x : {&first, second})
       if (x)
         gemm::multiply_and_add(lower ? rest : size, lower ? size : rest, k, x->alpha,
-                               x->a.sub(i, 0), x->b.sub(0, j), T(1), c.sub(i, j));
+                               x->a.sub(i, 0), x->b.sub(0, j), T(1), c.sub(i, j), true);
   }
 }
 
