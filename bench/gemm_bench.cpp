@@ -1,6 +1,7 @@
 // C += A*B of square, thin and flat shapes, also with the operands transposed, and its relatives.
 #include <random>
 
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace {
@@ -27,10 +28,7 @@ void measure(const std::string& name, const char* letters, problem p) {
       std::to_string(p.m) + "x" + std::to_string(p.n) + "x" + std::to_string(p.k);
   benchmark::RegisterBenchmark(
       (name + "/" + letters + "/" + shape).c_str(), [=](benchmark::State& state) {
-        const auto multiply =
-            entry<void(const char*, const char*, const i64*, const i64*, const i64*, const T*,
-                       const A*, const i64*, const T*, const i64*, const T*, T*, const i64*)>(
-                "qvx_blas_tq9_x" + name);
+        const auto multiply = entry<signature::blas::gemm<T, A>>("qvx_blas_tq9_x" + name);
         const auto a = small_values<A>(p.m * p.k);
         const auto b = small_values<T>(p.k * p.n);
         auto c = small_values<T>(p.m * p.n);

@@ -1,11 +1,13 @@
 // 30 and 500 elements lie in the first cache, where `share` is the part of what its loads and
 // stores allow; sums also wait for their additions. 8,000,000 elements lie in memory.
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
+namespace blas = signature::blas;
 
 // Vectors of 16 bytes a second when each needs so many loads and stores.
 template <int Loads, int Stores>
@@ -25,9 +27,9 @@ double cached_vectors() {
   return count * rounds / time;
 }
 
-template <class T, int Loads, int Stores, class... Arguments>
+template <class Routine, class T, int Loads, int Stores, class... Arguments>
 void measure(const std::string& name, Arguments*... arguments) {
-  const auto routine = entry<void(const i64*, Arguments*...)>("qvx_blas_tq9_" + name);
+  const auto routine = entry<Routine>("qvx_blas_tq9_" + name);
   for (const i64 n : {30, 500, 8000000}) {
     const auto kernel = [=] { routine(&n, arguments...); };
     const double vectors = double(n) * sizeof(T) / 16;
@@ -50,15 +52,15 @@ void measure_all(const std::string& p, const std::string& result, const std::str
   static const R cosine = R(0.6), sine = R(0.8);
   static const i64 one = 1;
   T *const u = x.data(), *const v = y.data();
-  measure<T, 2, 1>("x" + p + "axpy", &small, u, &one, v, &one);
-  measure<T, 1, 1>("x" + p + "copy", u, &one, v, &one);
-  measure<T, 2, 2>("x" + p + "swap", u, &one, v, &one);
-  measure<T, 1, 1>(p + "scal", &minus, u, &one);
-  measure<T, 2, 2>("x" + real_factor + "rot", u, &one, v, &one, &cosine, &sine);
-  measure<T, 1, 0>("i" + p + "amax", u, &one);
-  measure<T, 1, 0>(result + "asum", u, &one);
-  measure<T, 1, 0>("x" + result + "nrm2", u, &one);
-  if constexpr (!is_complex<T>) measure<T, 2, 0>("x" + p + "dot", u, &one, v, &one);
+  measure<blas::axpy<T>, T, 2, 1>("x" + p + "axpy", &small, u, &one, v, &one);
+  measure<blas::copy<T>, T, 1, 1>("x" + p + "copy", u, &one, v, &one);
+  measure<blas::swap<T>, T, 2, 2>("x" + p + "swap", u, &one, v, &one);
+  measure<blas::scal<T>, T, 1, 1>(p + "scal", &minus, u, &one);
+  measure<blas::rot<T, R>, T, 2, 2>("x" + real_factor + "rot", u, &one, v, &one, &cosine, &sine);
+  measure<blas::amax<T>, T, 1, 0>("i" + p + "amax", u, &one);
+  measure<blas::asum<T>, T, 1, 0>(result + "asum", u, &one);
+  measure<blas::asum<T>, T, 1, 0>("x" + result + "nrm2", u, &one);
+  if constexpr (!is_complex<T>) measure<blas::dot<T>, T, 2, 0>("x" + p + "dot", u, &one, v, &one);
 }
 
 const bool registered = [] {

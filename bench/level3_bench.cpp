@@ -2,12 +2,14 @@
 // needed count: half as many for a triangle as for a whole matrix.
 #include <random>
 
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace {
 
 using namespace qvx;
 using namespace qvx::bench;
+namespace blas = signature::blas;
 
 template <class T>
 struct problem {
@@ -33,18 +35,19 @@ void measure(const std::string& name, char kind, i64 m, i64 n, double products) 
     const T one(1), half(real_of<T>(0.5));
     T *const a = p.a.data(), *const b = p.b.data(), *const c = p.c.data();
     const i64 ld = std::max(m, n);
-    const auto call = [&](auto... arguments) {
-      const auto routine = entry<void(decltype(arguments)...)>("qvx_blas_tq9_x" + name);
+    const std::string full_name = "qvx_blas_tq9_x" + name;
+    const auto time = [&](auto* routine, auto... arguments) {
       run_flops<T>(state, products * (is_complex<T> ? 8 : 2), [&] { routine(arguments...); });
     };
     if (kind == 'K')
-      call("L", "N", &n, &n, &half, a, &ld, &one, c, &ld);
+      time(entry<blas::syrk<T>>(full_name), "L", "N", &n, &n, &half, a, &ld, &one, c, &ld);
     else if (kind == '2')
-      call("L", "N", &n, &n, &half, a, &ld, b, &ld, &one, c, &ld);
+      time(entry<blas::syr2k<T>>(full_name), "L", "N", &n, &n, &half, a, &ld, b, &ld, &one, c, &ld);
     else if (kind == 'M')
-      call("L", "L", &m, &n, &half, a, &ld, b, &ld, &one, c, &ld);
+      time(entry<blas::symm<T>>(full_name), "L", "L", &m, &n, &half, a, &ld, b, &ld, &one, c, &ld);
     else
-      call(kind == 'L' ? "L" : "R", "L", "N", "N", &m, &n, &one, a, &ld, b, &ld);
+      time(entry<blas::trmm<T>>(full_name), kind == 'L' ? "L" : "R", "L", "N", "N", &m, &n, &one, a,
+           &ld, b, &ld);
   };
   const std::string size = std::to_string(m) + "x" + std::to_string(n);
   benchmark::RegisterBenchmark((name + "/" + kind + "/" + size).c_str(), run);

@@ -1,11 +1,14 @@
 // The core's own vector routines with 32-bit integers. They call the kernels, whose integers have
 // 64 bits.
+#include "qvx/blas.h"
+
 #include <type_traits>
 
+#include "common/export.h"
 #include "core/core.h"
-#include "qvx/complex.h"
 
 using namespace qvx;
+namespace blas = signature::blas;
 
 namespace {
 
@@ -28,41 +31,34 @@ T* widen(T* argument) {
 template <class A>
 using wide = std::conditional_t<std::is_same_v<A, const i32*>, const i64*, A>;
 
-template <class Result, class... A>
-Result forward(void* kernel, A... arguments) {
-  return reinterpret_cast<Result (*)(wide<A>...)>(kernel)(widen(arguments)...);
+template <const char* Kernel, class Result, class... A>
+Result forward(A... arguments) {
+  static const auto kernel = core::entry<Result(wide<A>...)>(Kernel);
+  return kernel(widen(arguments)...);
+}
+
+// The routine of a type that forwards to a kernel.
+template <const char* Kernel, class Result, class... A>
+constexpr auto forwarder(Result (*)(A...)) {
+  return &forward<Kernel, Result, A...>;
 }
 
 }  // namespace
 
-#define FORWARD(Result, name, kernel, parameters, ...)                      \
-  extern "C" QVX_CORE_API Result qvx_blas_lp64_##name parameters {          \
-    static void* const routine = core::find_entry("qvx_blas_tq9_" #kernel); \
-    return forward<Result>(routine, __VA_ARGS__);                           \
-  }
+#define FORWARD(name, kernel, ...)                             \
+  constexpr char kernel_of_##name[] = "qvx_blas_tq9_" #kernel; \
+  QVX_EXPORT(qvx_blas_lp64_##name, forwarder<kernel_of_##name>(static_cast<__VA_ARGS__*>(nullptr)))
 
-#define ALL_TYPES(p, T)                                                                            \
-  FORWARD(void, p##axpy, x##p##axpy,                                                               \
-          (const i32* n, const T* a, const T* x, const i32* incx, T* y, const i32* incy), n, a, x, \
-          incx, y, incy)                                                                           \
-  FORWARD(void, p##copy, x##p##copy,                                                               \
-          (const i32* n, const T* x, const i32* incx, T* y, const i32* incy), n, x, incx, y, incy) \
-  FORWARD(void, p##scal, p##scal, (const i32* n, const T* a, T* x, const i32* incx), n, a, x, incx)
+#define ALL_TYPES(p, T)                            \
+  FORWARD(p##axpy, x##p##axpy, blas::axpy<T, i32>) \
+  FORWARD(p##copy, x##p##copy, blas::copy<T, i32>) \
+  FORWARD(p##scal, p##scal, blas::scal<T, T, i32>)
 ALL_TYPES(s, float)
 ALL_TYPES(d, double)
 ALL_TYPES(c, cfloat)
 ALL_TYPES(z, cdouble)
 
-#define REAL_DOT(p, T)                                                                             \
-  FORWARD(T, p##dot, x##p##dot,                                                                    \
-          (const i32* n, const T* x, const i32* incx, const T* y, const i32* incy), n, x, incx, y, \
-          incy)
-REAL_DOT(s, float)
-REAL_DOT(d, double)
-
-#define COMPLEX_DOT(p, T)                                                                       \
-  FORWARD(void, p##dotu, p##dotu,                                                               \
-          (T * result, const i32* n, const T* x, const i32* incx, const T* y, const i32* incy), \
-          result, n, x, incx, y, incy)
-COMPLEX_DOT(c, cfloat)
-COMPLEX_DOT(z, cdouble)
+FORWARD(sdot, xsdot, blas::dot<float, float, i32>)
+FORWARD(ddot, xddot, blas::dot<double, double, i32>)
+FORWARD(cdotu, cdotu, blas::complex_dot<cfloat, i32>)
+FORWARD(zdotu, zdotu, blas::complex_dot<cdouble, i32>)

@@ -17,9 +17,7 @@ constexpr i64 shapes[][3] = {{1, 1, 1},  {9, 9, 9},    {3, 40, 5},     {33, 17, 
 template <class A, class R>
 void check_multiply(const std::string& name, int refused) {
   using T = complex<R>;
-  const auto multiply =
-      entry<void(const char*, const char*, const i64*, const i64*, const i64*, const T*, const A*,
-                 const i64*, const T*, const i64*, const T*, T*, const i64*)>(name);
+  const auto multiply = entry<blas::gemm<T, A>>(name);
   const memory_balance balance;
   unsigned seed = 0;
   for (const char* letters : letter_pairs)
@@ -52,7 +50,7 @@ TYPED_TEST(GemmComplex, MultipliesByThreeProducts) {
 
 TYPED_TEST(GemmComplex, WarnsOfMissingMemoryAndLeavesCForUnknownLetters) {
   using T = complex<TypeParam>;
-  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", "3m"));
+  const auto multiply = entry<blas::gemm<T>>(gemm_name<T>("x", "3m"));
   const i64 n = 30;
   const T one(1), zero(0);
   const matrix<T> a(n, n, 1), before(n, n, 2);
@@ -87,8 +85,7 @@ TYPED_TEST(GemmComplex, SplitsBlocksIntoPlanes) {
       const auto x = stored<T>(operation, rows + first_row, columns + first_column, 1);
       guarded<R> planes(std::vector<R>(std::size_t(3 * rows * columns)));
       R* const re = planes.data();
-      entry<void(i64, i64, const T*, i64, i64, i64, R*, R*, R*)>(gemm_name<T>("", "3m_copy") +
-                                                                 operand + letter)(
+      entry<blas::gemm3m_copy<T>>(gemm_name<T>("", "3m_copy") + operand + letter)(
           rows, columns, x.cells.data(), x.ld, first_row, first_column, re, re + rows * columns,
           re + 2 * rows * columns);
       for (i64 j = 0, at = 0; j < columns; j++)
@@ -116,12 +113,10 @@ TYPED_TEST(GemmComplex, OffersTheStepsOfARealByComplexProduct) {
     for (const T alpha : {T(1), T(2, -1)}) {
       const auto b = stored<T>(letter, m, n, 1);
       guarded<R> pairs(fresh(2 * n)), re(fresh(n)), im(fresh(n));
-      entry<void(const char*, const i64*, const i64*, const T*, const i64*, R*, const i64*,
-                 const T*)>(name + "1_copyb")(&letter, &m, &n, b.cells.data(), &b.ld, pairs.data(),
-                                              &ld, &alpha);
-      entry<void(const char*, const i64*, const i64*, const T*, const i64*, R*, R*, const i64*,
-                 const T*)>(name + "_copyb")(&letter, &m, &n, b.cells.data(), &b.ld, re.data(),
-                                             im.data(), &ld, &alpha);
+      entry<blas::gemm1_copyb<T>>(name + "1_copyb")(&letter, &m, &n, b.cells.data(), &b.ld,
+                                                    pairs.data(), &ld, &alpha);
+      entry<blas::gemm_copyb<T>>(name + "_copyb")(&letter, &m, &n, b.cells.data(), &b.ld, re.data(),
+                                                  im.data(), &ld, &alpha);
       for (i64 j = 0; j < n; j++)
         for (i64 i = 0; i < ld; i++) {
           const T value = i < m ? alpha * element(letter, b, i, j) : T(77, 77);
@@ -146,16 +141,13 @@ TYPED_TEST(GemmComplex, OffersTheStepsOfARealByComplexProduct) {
         if (beta == T(0)) start(i, j) = nan_value<T>();
       }
     guarded<T> joined(start.cells), from_pairs(start.cells), scaled(start.cells);
-    entry<void(const i64*, const i64*, T*, const i64*, const R*, const R*, const i64*, const T*)>(
-        name + "2_copyc_b_bwd")(&m, &n, joined.data(), &old.ld, re.cells.data(), im.cells.data(),
-                                &re.ld, &beta);
-    entry<void(const i64*, const i64*, T*, const i64*, const R*, const i64*, const T*)>(
-        name + "1_copyc_b_bwd")(&m, &n, from_pairs.data(), &old.ld, pairs.cells.data(), &pairs.ld,
-                                &beta);
+    entry<blas::gemm2_copyc_b_bwd<T>>(name + "2_copyc_b_bwd")(
+        &m, &n, joined.data(), &old.ld, re.cells.data(), im.cells.data(), &re.ld, &beta);
+    entry<blas::gemm1_copyc_b_bwd<T>>(name + "1_copyc_b_bwd")(&m, &n, from_pairs.data(), &old.ld,
+                                                              pairs.cells.data(), &pairs.ld, &beta);
     expect_equal(expected.cells, joined, "split");
     expect_equal(expected.cells, from_pairs, "paired");
-    entry<void(const i64*, const i64*, const T*, T*, const i64*)>(name + "_mscale")(
-        &m, &n, &beta, scaled.data(), &old.ld);
+    entry<blas::gemm_mscale<T>>(name + "_mscale")(&m, &n, &beta, scaled.data(), &old.ld);
     EXPECT_EQ(scaled[0], beta == T(0) ? T(0) : beta == T(1) ? start(0, 0) : beta * start(0, 0));
   }
 
@@ -163,17 +155,16 @@ TYPED_TEST(GemmComplex, OffersTheStepsOfARealByComplexProduct) {
   const matrix<T> x(m, n, 1);
   guarded<R> re(fresh(n)), im(fresh(n));
   guarded<T> back(matrix<T>(m, n, 2).cells);
-  entry<void(const i64*, const i64*, const T*, const i64*, R*, R*, const i64*)>(
-      name + "_copyc_fwd")(&m, &n, x.cells.data(), &x.ld, re.data(), im.data(), &ld);
-  entry<void(const i64*, const i64*, T*, const i64*, const R*, const R*, const i64*)>(
-      name + "_copyc_bwd")(&m, &n, back.data(), &x.ld, re.data(), im.data(), &ld);
+  entry<blas::gemm_copyc_fwd<T>>(name + "_copyc_fwd")(&m, &n, x.cells.data(), &x.ld, re.data(),
+                                                      im.data(), &ld);
+  entry<blas::gemm_copyc_bwd<T>>(name + "_copyc_bwd")(&m, &n, back.data(), &x.ld, re.data(),
+                                                      im.data(), &ld);
   expect_equal(x.cells, back, "round trip");
 
   void* memory = nullptr;
   char* planes[4] = {};
-  const auto get =
-      entry<void(i64, i64, i64, void**, char**, char**, char**, char**)>(name + "_getbufs");
-  const auto release = entry<void(void*)>(name + "_freebufs");
+  const auto get = entry<blas::gemm_getbufs>(name + "_getbufs");
+  const auto release = entry<blas::gemm_free_bufs>(name + "_freebufs");
   get(0, 0, 0, &memory, &planes[0], &planes[1], &planes[2], &planes[3]);
   const i64 sizes[] = {20'000'000, 20'000'000, 640'000 * i64(sizeof(R))};
   for (int p = 0; p < 4; p++) {

@@ -1,11 +1,11 @@
-#include "qvx/gemm_descriptor.h"
-
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace {
 
 using namespace qvx;
 using namespace qvx::test;
+namespace blas = signature::blas;
 
 std::string name(char precision, const char* routine) {
   return std::string("qvx_blas_tq9_") + precision + "gemm_" + routine;
@@ -14,8 +14,8 @@ std::string name(char precision, const char* routine) {
 gemm_descriptor bound(char precision) {
   gemm_descriptor d;
   std::memset(&d, 0xFF, sizeof d);
-  EXPECT_EQ(entry<i32(gemm_descriptor*)>(name(precision, "zero_desc"))(&d), 0);
-  entry<void(gemm_descriptor*)>(name(precision, "get_optimal_kernel"))(&d);
+  EXPECT_EQ(entry<blas::gemm_zero_desc>(name(precision, "zero_desc"))(&d), 0);
+  entry<blas::gemm_get_optimal_kernel>(name(precision, "get_optimal_kernel"))(&d);
   return d;
 }
 
@@ -48,14 +48,14 @@ TEST_F(GemmDescriptor, CarriesTheTileOfItsPrecision) {
 }
 
 TEST_F(GemmDescriptor, ChoosesARecordByIndexOrProcessor) {
-  const auto choose = entry<i32(i32, gemm_descriptor*)>(name('d', "get_kernel"));
+  const auto choose = entry<blas::gemm_get_kernel>(name('d', "get_kernel"));
   gemm_descriptor d = bound('d');
   EXPECT_EQ(d.kernel_index, 0);
   EXPECT_EQ(choose(1, &d), 0);
   EXPECT_EQ(d.kernel_index, 1);
   EXPECT_EQ(choose(2, &d), 1);
   EXPECT_EQ(d.kernel_index, 1);
-  EXPECT_EQ(entry<i32(i32, gemm_descriptor*)>(name('s', "get_kernel"))(1, &d), 1);
+  EXPECT_EQ(entry<blas::gemm_get_kernel>(name('s', "get_kernel"))(1, &d), 1);
   core::processor().microarchitecture = 66;
   EXPECT_EQ(bound('d').kernel_index, 1);
   EXPECT_EQ(bound('z').kernel_index, 0);
@@ -80,7 +80,7 @@ TEST_F(GemmDescriptor, ChoosesBlockSizes) {
     }
   // Sizes that the caller chose stay.
   gemm_descriptor d = bound('d');
-  entry<void(i64, i64, i64, gemm_descriptor*)>(name('d', "set_blks_size"))(512, 0, 99, &d);
+  entry<blas::gemm_set_blks_size>(name('d', "set_blks_size"))(512, 0, 99, &d);
   const i64 size = 1000;
   d.get_blks_size(&size, &size, &size, &d);
   EXPECT_EQ(d.mb, 512);
@@ -115,7 +115,7 @@ TEST_F(GemmDescriptor, CarvesItsBuffersFromOneBlock) {
   std::memset(d.b_buf, 3, d.b_size);
   EXPECT_EQ(static_cast<char*>(d.a_buf)[d.a_size - 1], 1);
   EXPECT_EQ(static_cast<char*>(d.w_buf)[d.w_size - 1], 2);
-  entry<void(void*)>(name('d', "free_bufs"))(base);
+  entry<blas::gemm_free_bufs>(name('d', "free_bufs"))(base);
 
   core::refuse_requests(1, 1);
   EXPECT_EQ(d.get_bufs(100, &base, &d), 0);
@@ -130,8 +130,7 @@ TYPED_TEST(GemmScale, ScalesTheBlockAndNothingElse) {
   using T = TypeParam;
   const i64 m = 5, n = 3, ldc = 7;
   const T infinite(std::numeric_limits<real_of<T>>::infinity());
-  const auto scale =
-      entry<void(const i64*, const i64*, const T*, T*, const i64*)>(name(letter<T>, "mscale"));
+  const auto scale = entry<blas::gemm_mscale<T>>(name(letter<T>, "mscale"));
   for (const T beta : {T(0), T(-0.0f), T(1), T(2), nan_value<T>()}) {
     const std::vector<T> before(std::size_t(ldc * n), beta == T(2) ? T(3) : infinite);
     guarded<T> c(before);

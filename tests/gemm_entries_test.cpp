@@ -12,7 +12,7 @@ TYPED_TEST_SUITE(GemmEntries, all_types);
 
 TYPED_TEST(GemmEntries, MultipliesAllShapes) {
   using T = TypeParam;
-  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const auto multiply = entry<blas::gemm<T>>(gemm_name<T>("x", ""));
   const memory_balance balance;
   T other(-2);
   if constexpr (is_complex<T>) other = {1, -2};
@@ -45,7 +45,7 @@ TYPED_TEST(GemmEntries, MultipliesAllShapes) {
 // An element's bits depend on its row of A, its column of B and k only.
 TYPED_TEST(GemmEntries, GivesTheSameBitsHoweverCIsCut) {
   using T = TypeParam;
-  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const auto multiply = entry<blas::gemm<T>>(gemm_name<T>("x", ""));
   const i64 m = 150, n = 130;
   const T beta(0);
   int turn = 0;
@@ -84,7 +84,7 @@ TYPED_TEST(GemmEntries, GivesTheSameBitsHoweverCIsCut) {
 // An alpha of one or minus one leaves the other part of an infinite element alone.
 TYPED_TEST(GemmEntries, TakesInfinitiesTheSameWayInAllShapes) {
   using T = TypeParam;
-  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const auto multiply = entry<blas::gemm<T>>(gemm_name<T>("x", ""));
   T infinite(std::numeric_limits<real_of<T>>::infinity());
   if constexpr (is_complex<T>) infinite.im = 1;
   for (const T alpha : {T(1), T(-1)})
@@ -107,7 +107,7 @@ TYPED_TEST(GemmEntries, TakesInfinitiesTheSameWayInAllShapes) {
 // take the way of the small depths.
 TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
   using T = TypeParam;
-  const auto work = entry<worker_signature<T>>(gemm_name<T>("x", "_par"));
+  const auto work = entry<blas::gemm_par<T>>(gemm_name<T>("x", "_par"));
   const memory_balance balance;
   const T one(1), zero(0);
   for (const auto& [m, n, k] : {std::array<i64, 3>{7, 13, 5}, {64, 64, 128}, {101, 31, 100}})
@@ -159,13 +159,13 @@ TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
              &b.ld, &zero, expected.data(), &m, 2, &own);
         expect_equal(std::vector<T>(expected.data(), expected.data() + m * n), c, "kernel");
       }
-      entry<void(void*)>(gemm_name<T>("", "_free_bufs"))(base);
+      entry<blas::gemm_free_bufs>(gemm_name<T>("", "_free_bufs"))(base);
     }
 }
 
 TYPED_TEST(GemmEntries, WorkersKeepTheirManners) {
   using T = TypeParam;
-  const auto work = entry<worker_signature<T>>(gemm_name<T>("x", "_par"));
+  const auto work = entry<blas::gemm_par<T>>(gemm_name<T>("x", "_par"));
   const i64 size = 12, none = 0;
   const T zero(0), one(1);
   const matrix<T> a(size, size, 1), before(size, size, 2);
@@ -189,7 +189,7 @@ TYPED_TEST(GemmEntries, WorkersKeepTheirManners) {
 // Each thread has its own columns, all use one descriptor.
 TYPED_TEST(GemmEntries, ThreadsMayShareADescriptor) {
   using T = TypeParam;
-  const auto work = entry<worker_signature<T>>(gemm_name<T>("x", "_par"));
+  const auto work = entry<blas::gemm_par<T>>(gemm_name<T>("x", "_par"));
   const i64 m = 60, n = 64, k = 90;
   const int threads = 8;
   const i64 own = n / threads;
@@ -209,9 +209,7 @@ TYPED_TEST(GemmEntries, ThreadsMayShareADescriptor) {
 
 TYPED_TEST(GemmEntries, MultipliesColumnsByRows) {
   using T = TypeParam;
-  const auto multiply =
-      entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*, const i64*,
-                 const T*, const i64*, const T*, T*, const i64*)>(gemm_name<T>("x", "ger"));
+  const auto multiply = entry<blas::gemmger<T>>(gemm_name<T>("x", "ger"));
   T other(-2);
   if constexpr (is_complex<T>) other = {1, -2};
   for (const char* letters : letter_pairs)

@@ -10,9 +10,6 @@ template <class T>
 class GemmPanels : public testing::Test {};
 TYPED_TEST_SUITE(GemmPanels, all_types);
 
-template <class T>
-using copy_signature = void(const i64*, const i64*, const T*, const i64*, T*, const i64*, const T*);
-
 constexpr i64 padded(i64 depth) {
   return (depth + 3) / 4 * 4;
 }
@@ -77,14 +74,14 @@ TYPED_TEST(GemmPanels, HoldTheirElementsInPlace) {
         const auto in_a = expected_a<T>(
             size, k, stride_a, [&](i64 i, i64 l) { return alpha * element(operation, a, i, l); });
         guarded<T> panels_a(untouched<T>(i64(in_a.size())), 1);
-        entry<copy_signature<T>>(gemm_name<T>("", "_copya") + letter)(
+        entry<gemm_copy_routine>(gemm_name<T>("", "_copya") + letter)(
             &size, &k, a.cells.data(), &a.ld, panels_a.data(), &stride_a, &alpha);
         expect_equal(in_a, panels_a, "A " + what);
 
         const auto in_b = expected_b<T>(k, size, stride_b,
                                         [&](i64 l, i64 j) { return element(operation, b, l, j); });
         guarded<T> panels_b(untouched<T>(i64(in_b.size())), 1);
-        entry<copy_signature<T>>(gemm_name<T>("", "_copyb") + letter)(
+        entry<gemm_copy_routine>(gemm_name<T>("", "_copyb") + letter)(
             &k, &size, b.cells.data(), &b.ld, panels_b.data(), &stride_b, nullptr);
         expect_equal(in_b, panels_b, "B " + what);
       }
@@ -97,11 +94,8 @@ TYPED_TEST_SUITE(GemmRealPanels, real_types);
 TYPED_TEST(GemmRealPanels, TakeAComplexBInParts) {
   using R = TypeParam;
   using T = complex<R>;
-  const auto copy_a = entry<i32(i32, const char*, i64, i64, i64, const i64*, const i64*, const R*,
-                                const i64*, R* const*, const i64*)>(gemm_name<R>("", "_copya_ext"));
-  const auto copy_b =
-      entry<i32(i32, const char*, i64, i64, i64, const i64*, const i64*, const T*, const i64*,
-                R* const*, const i64*, const T*)>(gemm_name<R>("", "_copyb_ext"));
+  const auto copy_a = entry<blas::gemm_copya_ext<R>>(gemm_name<R>("", "_copya_ext"));
+  const auto copy_b = entry<blas::gemm_copyb_ext<R>>(gemm_name<R>("", "_copyb_ext"));
   const i64 size = 13, k = 5, stride = 100;
   for (const char letter : {'N', 'T', 'C'})
     for (const T alpha : {T(1), T(2, -1)}) {

@@ -7,13 +7,10 @@ using namespace qvx;
 using namespace qvx::test;
 
 template <class T>
-using rank_one = void(const char*, const char*, const i64*, const i64*, const T*, const T*,
-                      const i64*, const T*, const i64*, const T*, T*, const i64*);
-
-template <class T>
 class GemmRankOne : public testing::Test {
  protected:
-  rank_one<T>* call = entry<rank_one<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "gemmger");
+  blas::gemmger<T>* call =
+      entry<blas::gemmger<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "gemmger");
 };
 TYPED_TEST_SUITE(GemmRankOne, all_types);
 
@@ -69,8 +66,8 @@ TYPED_TEST(GemmRankOne, AnAlphaOfOneLeavesInfinities) {
     T c;
     this->call("N", "N", &n, &n, &one, &x, &n, &y, &n, &zero, &c, &n);
     EXPECT_EQ(c, (T{infinity, infinity}));
-    entry<multiply_signature<T>>(gemm_name<T>("x", ""))("N", "N", &n, &n, &n, &one, &x, &n, &y, &n,
-                                                        &zero, &c, &n);
+    entry<blas::gemm<T>>(gemm_name<T>("x", ""))("N", "N", &n, &n, &n, &one, &x, &n, &y, &n, &zero,
+                                                &c, &n);
     EXPECT_EQ(c, (T{infinity, infinity}));
   }
 }

@@ -29,7 +29,7 @@ T rule(T beta, T c, T alpha, i64 k, const char* letters, const matrix<T>& a, con
 
 TYPED_TEST(GemmShallow, RoundsByTheRule) {
   using T = TypeParam;
-  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const auto multiply = entry<blas::gemm<T>>(gemm_name<T>("x", ""));
   T other(1.7f);
   if constexpr (is_complex<T>) other = {1.7f, -0.3f};
   unsigned seed = 0;
@@ -60,7 +60,7 @@ TYPED_TEST(GemmShallow, RoundsByTheRule) {
 
 TYPED_TEST(GemmShallow, AZeroAlphaReadsNoOperand) {
   using T = TypeParam;
-  const auto multiply = entry<multiply_signature<T>>(gemm_name<T>("x", ""));
+  const auto multiply = entry<blas::gemm<T>>(gemm_name<T>("x", ""));
   const i64 size = 4;
   const std::vector<T> bad(16, nan_value<T>()), before = random_values<T>(16);
   const T one(1);

@@ -1,10 +1,12 @@
 // What the multiply's tests share: matrices whose gaps hold NaN, and the product by its definition.
 #pragma once
 
-#include "qvx/gemm_descriptor.h"
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace qvx::test {
+
+namespace blas = signature::blas;
 
 // A column-major matrix with a larger leading dimension. Whole numbers make sums exact in any
 // order.
@@ -58,15 +60,6 @@ void expect_equal(const std::vector<T>& expected, guarded<T>& found, const std::
 }
 
 template <class T>
-using multiply_signature = void(const char*, const char*, const i64*, const i64*, const i64*,
-                                const T*, const T*, const i64*, const T*, const i64*, const T*, T*,
-                                const i64*);
-template <class T>
-using worker_signature = i32(const char*, const char*, const i64*, const i64*, const i64*, const T*,
-                             const T*, const i64*, const T*, const i64*, const T*, T*, const i64*,
-                             i32, gemm_descriptor*);
-
-template <class T>
 std::string gemm_name(const char* before, const char* after) {
   return std::string("qvx_blas_tq9_") + before + letter<T> + "gemm" + after;
 }
@@ -74,8 +67,8 @@ std::string gemm_name(const char* before, const char* after) {
 template <class T>
 gemm_descriptor gemm_description() {
   gemm_descriptor d;
-  entry<i32(gemm_descriptor*)>(gemm_name<T>("", "_zero_desc"))(&d);
-  entry<void(gemm_descriptor*)>(gemm_name<T>("", "_get_optimal_kernel"))(&d);
+  entry<blas::gemm_zero_desc>(gemm_name<T>("", "_zero_desc"))(&d);
+  entry<blas::gemm_get_optimal_kernel>(gemm_name<T>("", "_get_optimal_kernel"))(&d);
   return d;
 }
 

@@ -91,17 +91,11 @@ void for_vectors(Check check) {
         }
 }
 
-template <class R>
-using dot_routine = R(const i64*, const R*, const i64*, const R*, const i64*);
-
 TEST(Level1, RealDotProducts) {
-  const auto sdot = level1<dot_routine<float>>("xsdot");
-  const auto ddot = level1<dot_routine<double>>("xddot");
-  const auto dsdot =
-      level1<double(const i64*, const float*, const i64*, const float*, const i64*)>("xdsdot");
-  const auto sdsdot =
-      level1<float(const i64*, const float*, const float*, const i64*, const float*, const i64*)>(
-          "sdsdot");
+  const auto sdot = level1<blas::dot<float>>("xsdot");
+  const auto ddot = level1<blas::dot<double>>("xddot");
+  const auto dsdot = level1<blas::dot<float, double>>("xdsdot");
+  const auto sdsdot = level1<blas::sdsdot>("sdsdot");
   for_vectors<double>([&](i64 n, auto& x, auto& y, bool contiguous) {
     const terms<double> product = [&](i64 i) { return x[i] * y[i]; };
     EXPECT_EQ(ddot(&n, x.data(), x.increment(), y.data(), y.increment()),
@@ -129,8 +123,8 @@ TYPED_TEST(Level1Complex, DotProducts) {
   using R = real_of<T>;
   constexpr bool single = std::is_same_v<T, cfloat>;
   for (const bool conjugate : {false, true}) {
-    const auto dot = level1<void(T*, const i64*, const T*, const i64*, const T*, const i64*)>(
-        std::string(single && conjugate ? "x" : "") + letter<T> + (conjugate ? "dotc" : "dotu"));
+    const auto dot = level1<blas::complex_dot<T>>(std::string(single && conjugate ? "x" : "") +
+                                                  letter<T> + (conjugate ? "dotc" : "dotu"));
     for_vectors<T>([&](i64 n, auto& x, auto& y, bool contiguous) {
       T result = nan_value<T>(), expected = T(0);
       dot(&result, &n, x.data(), x.increment(), y.data(), y.increment());
@@ -165,8 +159,8 @@ TYPED_TEST(Level1Sums, Magnitudes) {
   using T = TypeParam;
   using R = real_of<T>;
   constexpr bool single = std::is_same_v<R, float>;
-  const auto asum = level1<R(const i64*, const T*, const i64*)>(
-      (is_complex<T> ? mixed<T>(true) : std::string{letter<T>}) + "asum");
+  const auto asum =
+      level1<blas::asum<T>>((is_complex<T> ? mixed<T>(true) : std::string{letter<T>}) + "asum");
   for_vectors<T>([&](i64 n, auto& x, auto&, bool) {
     const terms<R> magnitude = [&](i64 i) {
       if constexpr (is_complex<T>)
@@ -212,12 +206,11 @@ TYPED_TEST(Level1Sums, SparseDotProducts) {
         return (conjugate ? conj(x[i]) : x[i]) * y[indices[std::size_t(i)] - 1];
       };
       if constexpr (!is_complex<T>) {
-        const auto doti =
-            level1<T(const i64*, const T*, const i64*, const T*)>(std::string{letter<T>} + "doti");
+        const auto doti = level1<blas::doti<T>>(std::string{letter<T>} + "doti");
         EXPECT_EQ(doti(&n, x.data(), indices.data(), y.data()), blocked_sum(n, 8, product)) << n;
       } else {
-        const auto doti = level1<void(T*, const i64*, const T*, const i64*, const T*)>(
-            letter<T> + std::string(conjugate ? "dotci" : "dotui"));
+        const auto doti =
+            level1<blas::complex_doti<T>>(letter<T> + std::string(conjugate ? "dotci" : "dotui"));
         T result = nan_value<T>(), expected;
         doti(&result, &n, x.data(), indices.data(), y.data());
         const i64 eights = n < 8 ? 0 : n / 8 * 8;
@@ -232,8 +225,7 @@ TYPED_TEST(Level1Sums, SparseDotProducts) {
 // With an increment of 0 an update is a sum as well.
 TYPED_TEST(Level1Sums, UpdatesOfOneElement) {
   using T = TypeParam;
-  const auto axpy = level1<void(const i64*, const T*, const T*, const i64*, T*, const i64*)>(
-      std::string{'x', letter<T>} + "axpy");
+  const auto axpy = level1<blas::axpy<T>>(std::string{'x', letter<T>} + "axpy");
   const T alpha = T(real_of<T>(0.7)) + random_values<T>(1)[0], y = random_values<T>(1, 3)[0];
   for_vectors<T>([&](i64 n, auto& x, auto&, bool) {
     const terms<T> product = [&](i64 i) { return alpha * x[i]; };

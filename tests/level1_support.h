@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace qvx::test {
@@ -42,6 +43,7 @@ class strided {
   guarded<T> cells_;
 };
 
+namespace blas = signature::blas;
 using complex_types = testing::Types<cfloat, cdouble>;
 
 template <class Signature>

@@ -25,9 +25,8 @@ real_of<T> magnitude(T x) {
 
 TYPED_TEST(Level1Values, SearchesFindTheFirstPosition) {
   using T = TypeParam;
-  using search = i64(const i64*, const T*, const i64*);
-  const auto amax = level1<search>(std::string{'i', letter<T>} + "amax");
-  const auto amin = level1<search>(std::string{'i', letter<T>} + "amin");
+  const auto amax = level1<blas::amax<T>>(std::string{'i', letter<T>} + "amax");
+  const auto amin = level1<blas::amax<T>>(std::string{'i', letter<T>} + "amin");
   std::mt19937 random(1);
   for (const i64 n : {0, 1, 2, 3, 5, 8, 17, 40, 1024, 1025, 2100})
     for (const i64 increment : {1, 2, 0, -1})
@@ -54,7 +53,7 @@ TYPED_TEST(Level1Values, MagnitudeOfOneNumber) {
   using T = TypeParam;
   if constexpr (is_complex<T>) {
     const T z = {-3, 4};
-    EXPECT_EQ(level1<real_of<T>(const T*)>(std::string{letter<real_of<T>>} + "cabs1")(&z), 7);
+    EXPECT_EQ(level1<blas::cabs1<T>>(std::string{letter<real_of<T>>} + "cabs1")(&z), 7);
   }
 }
 
@@ -62,7 +61,7 @@ TYPED_TEST(Level1Values, Norms) {
   using T = TypeParam;
   using R = real_of<T>;
   using limits = std::numeric_limits<R>;
-  const auto nrm2 = level1<R(const i64*, const T*, const i64*)>("x" + with_result<T>("nrm2"));
+  const auto nrm2 = level1<blas::asum<T>>("x" + with_result<T>("nrm2"));
   const R scales[] = {1, limits::max() / 64, limits::min() * 4, limits::denorm_min() * 64};
   for (const i64 n : lengths)
     for (const i64 increment : increments)
@@ -91,7 +90,7 @@ TYPED_TEST_SUITE(Level1Rotations, real_types);
 
 TYPED_TEST(Level1Rotations, OfRealNumbers) {
   using R = TypeParam;
-  const auto rotg = level1<void(R*, R*, R*, R*)>(std::string{letter<R>} + "rotg");
+  const auto rotg = level1<blas::rotg<R>>(std::string{letter<R>} + "rotg");
   const R fifth = R(0.2);
   // a, b; r, z, c, s
   const R rows[][6] = {{0, 0, 0, 0, 1, 0},
@@ -113,7 +112,7 @@ TYPED_TEST(Level1Rotations, OfComplexNumbersOfAnySize) {
   using R = TypeParam;
   using T = complex<R>;
   using limits = std::numeric_limits<R>;
-  const auto rotg = level1<void(T*, const T*, R*, T*)>(letter<T> + std::string("rotg"));
+  const auto rotg = level1<blas::complex_rotg<T>>(letter<T> + std::string("rotg"));
   std::mt19937 random(1);
   const auto some = [&] {
     const int range = limits::max_exponent - 8;
@@ -142,7 +141,7 @@ TYPED_TEST(Level1Rotations, OfComplexNumbersOfAnySize) {
 
 TYPED_TEST(Level1Rotations, Modified) {
   using R = TypeParam;
-  const auto rotmg = level1<void(R*, R*, R*, const R*, R*)>(std::string{letter<R>} + "rotmg");
+  const auto rotmg = level1<blas::rotmg<R>>(std::string{letter<R>} + "rotmg");
   const R old = 77, big = R(0x1p30), half = R(0.5), less = R(0.8);
   const struct {
     R d1, d2, x1, y1, new_d1, new_d2, new_x1, h[5];
@@ -177,7 +176,7 @@ TYPED_TEST(Level1Rotations, Modified) {
 // Whatever it is given, the construction comes to an end.
 TYPED_TEST(Level1Rotations, ModifiedAlwaysEnds) {
   using R = TypeParam;
-  const auto rotmg = level1<void(R*, R*, R*, const R*, R*)>(std::string{letter<R>} + "rotmg");
+  const auto rotmg = level1<blas::rotmg<R>>(std::string{letter<R>} + "rotmg");
   std::mt19937_64 random(1);
   const auto any = [&] {
     const auto bits = random();
@@ -201,28 +200,26 @@ TYPED_TEST(Level1Values, CoreRoutinesWithShortIntegers) {
   const i32 n = 5, two = 2, minus = -1;
   const T alpha = random_values<T>(1, 9)[0];
   strided<T> x(n, two, 1), y(n, minus, 2), expected(n, minus, 2);
-  const auto call = [&]<class... A>(const std::string& routine, A... arguments) {
-    entry<void(A...)>(std::string("qvx_blas_lp64_") + letter<T> + routine)(arguments...);
+  const auto name = [](const char* routine) {
+    return std::string("qvx_blas_lp64_") + letter<T> + routine;
   };
 
-  call("axpy", &n, &alpha, x.data(), &two, y.data(), &minus);
+  entry<blas::axpy<T, i32>>(name("axpy"))(&n, &alpha, x.data(), &two, y.data(), &minus);
   for (i64 i = 0; i < n; i++) expected[i] += alpha * x[i];
   y.expect_equal(expected);
-  call("scal", &n, &alpha, y.data(), &minus);
+  entry<blas::scal<T, T, i32>>(name("scal"))(&n, &alpha, y.data(), &minus);
   for (i64 i = 0; i < n; i++) expected[i] = alpha * expected[i];
   y.expect_equal(expected);
 
   T dot, expected_dot = T(0);
-  using real_dot = T(const i32*, const T*, const i32*, const T*, const i32*);
   if constexpr (is_complex<T>)
-    call("dotu", &dot, &n, x.data(), &two, y.data(), &minus);
+    entry<blas::complex_dot<T, i32>>(name("dotu"))(&dot, &n, x.data(), &two, y.data(), &minus);
   else
-    dot = entry<real_dot>(std::string("qvx_blas_lp64_") + letter<T> + "dot")(&n, x.data(), &two,
-                                                                             y.data(), &minus);
+    dot = entry<blas::dot<T, T, i32>>(name("dot"))(&n, x.data(), &two, y.data(), &minus);
   for (i64 i = 0; i < n; i++) expected_dot += x[i] * y[i];
   EXPECT_LT(magnitude(dot - expected_dot), 1e-6);
 
-  call("copy", &n, x.data(), &two, y.data(), &minus);
+  entry<blas::copy<T, i32>>(name("copy"))(&n, x.data(), &two, y.data(), &minus);
   for (i64 i = 0; i < n; i++) expected[i] = x[i];
   y.expect_equal(expected);
 }

@@ -50,8 +50,7 @@ TYPED_TEST_SUITE(Level1, all_types);
 
 TYPED_TEST(Level1, Axpy) {
   using T = TypeParam;
-  const auto axpy = level1<void(const i64*, const T*, const T*, const i64*, T*, const i64*)>(
-      "x" + this->letter_ + "axpy");
+  const auto axpy = level1<blas::axpy<T>>("x" + this->letter_ + "axpy");
   for (const T alpha : {this->alpha_, this->zero_, this->minus_zero_})
     expect_steps<T>([&](const i64* n, T* x, const i64* incx, T* y,
                         const i64* incy) { axpy(n, &alpha, x, incx, y, incy); },
@@ -68,9 +67,7 @@ TYPED_TEST(Level1, Axpy) {
 
 TYPED_TEST(Level1, Axpby) {
   using T = TypeParam;
-  const auto axpby =
-      level1<void(const i64*, const T*, const T*, const i64*, const T*, T*, const i64*)>(
-          "x" + this->letter_ + "axpby");
+  const auto axpby = level1<blas::axpby<T>>("x" + this->letter_ + "axpby");
   const T zero = this->zero_;
   const std::pair<T, T> factors[] = {{this->alpha_, this->beta_},
                                      {zero, this->beta_},
@@ -104,16 +101,16 @@ TYPED_TEST(Level1, Axpby) {
 
 TYPED_TEST(Level1, CopyAndSwap) {
   using T = TypeParam;
-  using routine = void(const i64*, T*, const i64*, T*, const i64*);
-  expect_steps<T>(level1<routine>("x" + this->letter_ + "copy"), [](T& x, T& y, bool) { y = x; });
-  expect_steps<T>(level1<routine>("x" + this->letter_ + "swap"),
+  expect_steps<T>(level1<blas::copy<T>>("x" + this->letter_ + "copy"),
+                  [](T& x, T& y, bool) { y = x; });
+  expect_steps<T>(level1<blas::swap<T>>("x" + this->letter_ + "swap"),
                   [](T& x, T& y, bool) { std::swap(x, y); });
 }
 
 // Factors of the elements' type, and real ones for complex elements.
 template <class T, class S>
 void expect_scaling(const std::string& name, S alpha) {
-  const auto scal = level1<void(const i64*, const S*, T*, const i64*)>(name);
+  const auto scal = level1<blas::scal<T, S>>(name);
   expect_steps<T>(
       [&](const i64* n, T*, const i64*, T* y, const i64* incy) { scal(n, &alpha, y, incy); },
       [&](T&, T& y, bool) { y = alpha * y; });
@@ -134,9 +131,7 @@ TYPED_TEST(Level1, Rot) {
   using R = real_of<T>;
   const R c = R(0.6), real_s = R(0.8);
   const auto expect = [&](const std::string& name, const auto& s, auto step) {
-    const auto rot =
-        level1<void(const i64*, T*, const i64*, T*, const i64*, const R*, decltype(&s))>(
-            "x" + name + "rot");
+    const auto rot = level1<blas::rot<T, std::remove_cvref_t<decltype(s)>>>("x" + name + "rot");
     expect_steps<T>([&](const i64* n, T* x, const i64* incx, T* y,
                         const i64* incy) { rot(n, x, incx, y, incy, &c, &s); },
                     step);
@@ -177,26 +172,27 @@ TYPED_TEST(Level1, SparseUpdatesAndMoves) {
     }
   };
   const std::string& p = this->letter_;
-  const auto axpyi = level1<void(const i64*, const T*, const T*, const i64*, T*)>(p + "axpyi");
+  const auto axpyi = level1<blas::axpyi<T>>(p + "axpyi");
   for (const T alpha : {this->alpha_, this->minus_zero_})
     run(
         "axpyi", [&](const i64* n, T* x, T* y) { axpyi(n, &alpha, x, indices, y); },
         [&](T& x, T& y) { y = alpha == T(0) ? y : y + alpha * x; });
 
-  using gather = void(const i64*, T*, T*, const i64*);
   run(
-      "gthr", [&](const i64* n, T* x, T* y) { level1<gather>(p + "gthr")(n, y, x, indices); },
+      "gthr",
+      [&](const i64* n, T* x, T* y) { level1<blas::gthr<T>>(p + "gthr")(n, y, x, indices); },
       [](T& x, T& y) { x = y; });
   run(
-      "gthrz", [&](const i64* n, T* x, T* y) { level1<gather>(p + "gthrz")(n, y, x, indices); },
+      "gthrz",
+      [&](const i64* n, T* x, T* y) { level1<blas::gthrz<T>>(p + "gthrz")(n, y, x, indices); },
       [](T& x, T& y) { x = std::exchange(y, T(0)); });
-  using scatter = void(const i64*, const T*, const i64*, T*);
   run(
-      "sctr", [&](const i64* n, T* x, T* y) { level1<scatter>(p + "sctr")(n, x, indices, y); },
+      "sctr",
+      [&](const i64* n, T* x, T* y) { level1<blas::sctr<T>>(p + "sctr")(n, x, indices, y); },
       [](T& x, T& y) { y = x; });
 
   if constexpr (!is_complex<T>) {
-    const auto roti = level1<void(const i64*, T*, const i64*, T*, const T*, const T*)>(p + "roti");
+    const auto roti = level1<blas::roti<T>>(p + "roti");
     const T cosine = T(0.6), sine = T(0.8);
     run(
         "roti", [&](const i64* n, T* x, T* y) { roti(n, x, indices, y, &cosine, &sine); },
@@ -214,13 +210,11 @@ TYPED_TEST(Level1, NeutralFactorsTouchNothing) {
   const T signal = T(std::numeric_limits<real_of<T>>::signaling_NaN()), one = T(1), zero = T(0);
   const i64 n = 3, step = 1, indices[] = {1, 2, 3};
   std::vector<T> x(3, signal), y(3, signal);
-  level1<void(const i64*, const T*, const T*, const i64*, T*)>(this->letter_ + "axpyi")(
-      &n, &zero, x.data(), indices, y.data());
+  level1<blas::axpyi<T>>(this->letter_ + "axpyi")(&n, &zero, x.data(), indices, y.data());
   if constexpr (!is_complex<T>)
-    level1<void(const i64*, T*, const i64*, T*, const T*, const T*)>(this->letter_ + "roti")(
-        &n, x.data(), indices, y.data(), &one, &zero);
+    level1<blas::roti<T>>(this->letter_ + "roti")(&n, x.data(), indices, y.data(), &one, &zero);
   if constexpr (std::is_same_v<T, double>)
-    level1<void(const i64*, const T*, T*, const i64*)>("dscal")(&n, &one, x.data(), &step);
+    level1<blas::scal<T>>("dscal")(&n, &one, x.data(), &step);
   for (const auto& v : {x, y})
     for (const T& element : v) EXPECT_TRUE(same_bits(element, signal));
 }
@@ -231,8 +225,7 @@ TYPED_TEST_SUITE(Level1Real, real_types);
 
 TYPED_TEST(Level1Real, Rotm) {
   using T = TypeParam;
-  const auto rotm =
-      level1<void(const i64*, T*, const i64*, T*, const i64*, const T*)>(this->letter_ + "rotm");
+  const auto rotm = level1<blas::rotm<T>>(this->letter_ + "rotm");
   const T none = nan_value<T>(), h11 = T(0.6), h21 = T(-0.3), h12 = T(0.2), h22 = T(0.7);
   // The flag, the entries as given, and H as it counts.
   const T rows[][9] = {{-1, h11, h21, h12, h22, h11, h12, h21, h22},

@@ -9,21 +9,6 @@ template <class T>
 class Level2General : public testing::Test {};
 TYPED_TEST_SUITE(Level2General, all_types);
 
-template <class T>
-using gemv_routine = void(const char*, const i64*, const i64*, const T*, const T*, const i64*,
-                          const T*, const i64*, const T*, T*, const i64*);
-template <class T>
-using gbmv_routine = void(const char*, const i64*, const i64*, const i64*, const i64*, const T*,
-                          const T*, const i64*, const T*, const i64*, const T*, T*, const i64*);
-
-template <class T>
-using gem2v_routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*,
-                           const i64*, const T*, const i64*, const T*, T*, const i64*, T*,
-                           const i64*);
-template <class T>
-using real_gemv_routine = void(const char*, const i64*, const i64*, const T*, const real_of<T>*,
-                               const i64*, const T*, const i64*, const T*, T*, const i64*);
-
 // Runs y := alpha * op(A) * x + beta * y and compares all of y's memory.
 template <class T, class Run>
 void check_product(const dense<T>& a, T alpha, T beta, i64 incx, i64 incy, const std::string& what,
@@ -44,7 +29,7 @@ const i64 orders[][2] = {{0, 3}, {3, 0}, {1, 1}, {2, 5},  {5, 2},   {3, 9},   {9
 
 TYPED_TEST(Level2General, MatrixTimesVector) {
   using T = TypeParam;
-  const auto gemv = entry<gemv_routine<T>>(name<T>("x*gemv"));
+  const auto gemv = entry<blas::gemv<T>>(name<T>("x*gemv"));
   for (const auto& [m, n] : orders)
     for (const char trans : std::string("NnTtCc"))
       for (const T beta : {T(0), T(1), T(-2)})
@@ -63,7 +48,7 @@ TYPED_TEST(Level2General, MatrixTimesVector) {
 
 TYPED_TEST(Level2General, BandTimesVector) {
   using T = TypeParam;
-  const auto gbmv = entry<gbmv_routine<T>>(name<T>("*gbmv"));
+  const auto gbmv = entry<blas::gbmv<T>>(name<T>("*gbmv"));
   const i64 bands[][2] = {{0, 0}, {1, 0}, {0, 2}, {1, 1}, {3, 2}, {2, 7}, {12, 9}, {200, 200}};
   for (const auto& [m, n] : orders)
     for (const auto& [below, above] : bands)
@@ -93,9 +78,8 @@ TYPED_TEST(Level2General, RealMatrixTimesComplexVector) {
   using T = TypeParam;
   if constexpr (is_complex<T>) {
     using R = real_of<T>;
-    const auto gemv = entry<void(const char*, const i64*, const i64*, const T*, const R*,
-                                 const i64*, const T*, const i64*, const T*, T*, const i64*)>(
-        sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
+    const auto gemv =
+        entry<blas::gemv<T, R>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
     for (const auto& [m, n] : orders)
       for (const char trans : std::string("NnTC"))
         for (const T beta : {T(0), T(1), T{-2, 1}})
@@ -118,7 +102,7 @@ TYPED_TEST(Level2General, RealMatrixTimesComplexVector) {
 
 TYPED_TEST(Level2General, OneElementTakesAllTerms) {
   using T = TypeParam;
-  const auto gbmv = entry<gbmv_routine<T>>(name<T>("*gbmv"));
+  const auto gbmv = entry<blas::gbmv<T>>(name<T>("*gbmv"));
   const i64 m = 7, n = 9, lda = m + n, one = 1, none = 0;
   const T alpha(2), beta(1);
   const auto a = random_matrix<T>(m, n);
@@ -134,7 +118,7 @@ TYPED_TEST(Level2General, OneElementTakesAllTerms) {
 // With alpha = 0 neither A nor x is read; NaNs in the scalars count as neither 0 nor 1.
 TYPED_TEST(Level2General, SpecialScalars) {
   using T = TypeParam;
-  const auto gemv = entry<gemv_routine<T>>(name<T>("x*gemv"));
+  const auto gemv = entry<blas::gemv<T>>(name<T>("x*gemv"));
   const T nan = nan_value<T>(), minus_zero = -T(0);
   const struct {
     T alpha, beta, y, expected;
@@ -152,7 +136,7 @@ TYPED_TEST(Level2General, SpecialScalars) {
 // The same bits at every alignment and at every stride.
 TYPED_TEST(Level2General, RoundsTheSameWhereverTheDataLie) {
   using T = TypeParam;
-  const auto gemv = entry<gemv_routine<T>>(name<T>("x*gemv"));
+  const auto gemv = entry<blas::gemv<T>>(name<T>("x*gemv"));
   const i64 m = 61, n = 43, one = 1, two = 2;
   const auto a = random_values<T>(m * n, 1), x = random_values<T>(m, 2), y = random_values<T>(m, 3);
   const T alpha = T(real_of<T>(0.7)), beta = T(real_of<T>(0.3));
@@ -184,17 +168,17 @@ TYPED_TEST(Level2General, TallSumsKeepTheirDigits) {
     EXPECT_NEAR(real(sum) / expected, 1, 1000 * std::numeric_limits<R>::epsilon()) << what;
   };
   T sum(0);
-  entry<gemv_routine<T>>(name<T>("x*gemv"))("T", &m, &n, &one, a.data(), &m, ones.data(), &step,
-                                            &zero, &sum, &step);
+  entry<blas::gemv<T>>(name<T>("x*gemv"))("T", &m, &n, &one, a.data(), &m, ones.data(), &step,
+                                          &zero, &sum, &step);
   check(sum, "gemv");
   std::vector<T> y(std::size_t(m), T(0));
-  entry<gem2v_routine<T>>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"))(
+  entry<blas::gem2v<T>>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"))(
       &m, &n, &one, a.data(), &m, &one, &step, ones.data(), &step, &zero, y.data(), &step, &sum,
       &step);
   check(sum, "gem2v");
   if constexpr (is_complex<T>) {
     const std::vector<R> real_a(std::size_t(m), R{element});
-    entry<real_gemv_routine<T>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv")(
+    entry<blas::gemv<T, R>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv")(
         "T", &m, &n, &one, real_a.data(), &m, ones.data(), &step, &zero, &sum, &step);
     check(sum, "real gemv");
   }
@@ -202,7 +186,7 @@ TYPED_TEST(Level2General, TallSumsKeepTheirDigits) {
 
 TYPED_TEST(Level2General, TwoProductsInOneSweep) {
   using T = TypeParam;
-  const auto gem2v = entry<gem2v_routine<T>>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"));
+  const auto gem2v = entry<blas::gem2v<T>>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"));
   for (const auto& [m, n] : orders)
     for (const T beta : {T(0), T(1), T(-2)})
       for (const auto& [incx, incy] : strides) {
@@ -222,13 +206,9 @@ TYPED_TEST(Level2General, TwoProductsInOneSweep) {
       }
 }
 
-template <class T>
-using ger_routine = void(const i64*, const i64*, const T*, const T*, const i64*, const T*,
-                         const i64*, T*, const i64*);
-
 TYPED_TEST(Level2General, UpdateRoundsTheSameWhereverTheMatrixLies) {
   using T = TypeParam;
-  const auto ger = entry<ger_routine<T>>(name<T>(is_complex<T> ? "x*geru" : "x*ger"));
+  const auto ger = entry<blas::ger<T>>(name<T>(is_complex<T> ? "x*geru" : "x*ger"));
   const i64 m = 13, n = 7, one = 1;
   const auto a = random_values<T>(m * n, 1), x = random_values<T>(m, 2), y = random_values<T>(n, 3);
   const T alpha = T(real_of<T>(0.7));
@@ -249,7 +229,7 @@ TYPED_TEST(Level2General, RankOneUpdate) {
   using T = TypeParam;
   for (const std::string kind : {"", "u", "c"}) {
     if ((kind == "") == is_complex<T>) continue;
-    const auto ger = entry<ger_routine<T>>(name<T>("x*ger" + kind));
+    const auto ger = entry<blas::ger<T>>(name<T>("x*ger" + kind));
     for (const auto& [m, n] : orders)
       for (const auto& [incx, incy] : strides) {
         auto a = random_matrix<T>(m, n);
@@ -272,7 +252,7 @@ TYPED_TEST(Level2General, RankOneUpdate) {
 // A zero of y keeps its column from infinities in x, except in the double-precision routine.
 TYPED_TEST(Level2General, RankOneUpdateAndZeros) {
   using T = TypeParam;
-  const auto ger = entry<ger_routine<T>>(name<T>(is_complex<T> ? "x*geru" : "x*ger"));
+  const auto ger = entry<blas::ger<T>>(name<T>(is_complex<T> ? "x*geru" : "x*ger"));
   const i64 n = 2, one = 1;
   const T x[] = {T(INFINITY), T(1)}, y[] = {T(0), T(1)}, alpha = T(1), zero = T(0);
   guarded<T> a({T(1), T(2), T(3), T(4)});

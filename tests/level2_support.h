@@ -2,9 +2,12 @@
 // any stride. The data are small whole numbers, so every order of additions gives the same sums.
 #pragma once
 
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace qvx::test {
+
+namespace blas = signature::blas;
 
 template <class T>
 struct dense {

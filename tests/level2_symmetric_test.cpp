@@ -49,19 +49,14 @@ void check_products(storage kind, i64 width, const std::string& routine) {
           const auto source = spread(x, incx);
           guarded<T> target(spread(y, incy));
           if (kind == storage::full)
-            entry<void(const char*, const i64*, const T*, const T*, const i64*, const T*,
-                       const i64*, const T*, T*, const i64*)>(routine)(
-                &uplo, &n, &alpha, memory.data(), &stored.ld, source.data(), &incx, &beta,
-                target.data(), &incy);
+            entry<blas::symv<T>>(routine)(&uplo, &n, &alpha, memory.data(), &stored.ld,
+                                          source.data(), &incx, &beta, target.data(), &incy);
           else if (kind == storage::packed)
-            entry<void(const char*, const i64*, const T*, const T*, const T*, const i64*, const T*,
-                       T*, const i64*)>(routine)(&uplo, &n, &alpha, memory.data(), source.data(),
-                                                 &incx, &beta, target.data(), &incy);
+            entry<blas::spmv<T>>(routine)(&uplo, &n, &alpha, memory.data(), source.data(), &incx,
+                                          &beta, target.data(), &incy);
           else
-            entry<void(const char*, const i64*, const i64*, const T*, const T*, const i64*,
-                       const T*, const i64*, const T*, T*, const i64*)>(routine)(
-                &uplo, &n, &width, &alpha, memory.data(), &stored.ld, source.data(), &incx, &beta,
-                target.data(), &incy);
+            entry<blas::sbmv<T>>(routine)(&uplo, &n, &width, &alpha, memory.data(), &stored.ld,
+                                          source.data(), &incx, &beta, target.data(), &incy);
           expect_values(
               target, spread(product(alpha, mirrored(a, stored), x, beta, y), incy),
               routine + " " + uplo + std::to_string(n) + " width " + std::to_string(width));
@@ -78,9 +73,7 @@ TYPED_TEST(Level2Symmetric, MatrixTimesVector) {
 
 TYPED_TEST(Level2Symmetric, OneElementTakesAllTerms) {
   using T = TypeParam;
-  const auto symv =
-      entry<void(const char*, const i64*, const T*, const T*, const i64*, const T*, const i64*,
-                 const T*, T*, const i64*)>(name<T>(is_complex<T> ? "*hemv" : "x*symv"));
+  const auto symv = entry<blas::symv<T>>(name<T>(is_complex<T> ? "*hemv" : "x*symv"));
   const i64 n = 11, one = 1, none = 0;
   const T alpha(2), beta(1);
   const auto a = random_hermitian<T>(n);
@@ -109,16 +102,10 @@ void add_outer_product(dense<T>& a, Alpha alpha, const std::vector<T>& x, const 
 TYPED_TEST(Level2Symmetric, RankOneAndTwoUpdates) {
   using T = TypeParam;
   using R = real_of<T>;
-  const auto syr =
-      entry<void(const char*, const i64*, const R*, const T*, const i64*, T*, const i64*)>(
-          name<T>(is_complex<T> ? "*her" : "x*syr"));
-  const auto spr = entry<void(const char*, const i64*, const R*, const T*, const i64*, T*)>(
-      name<T>(is_complex<T> ? "*hpr" : "*spr"));
-  const auto syr2 =
-      entry<void(const char*, const i64*, const T*, const T*, const i64*, const T*, const i64*, T*,
-                 const i64*)>(name<T>(is_complex<T> ? "*her2" : "x*syr2"));
-  const auto spr2 = entry<void(const char*, const i64*, const T*, const T*, const i64*, const T*,
-                               const i64*, T*)>(name<T>(is_complex<T> ? "*hpr2" : "*spr2"));
+  const auto syr = entry<blas::syr<T>>(name<T>(is_complex<T> ? "*her" : "x*syr"));
+  const auto spr = entry<blas::spr<T>>(name<T>(is_complex<T> ? "*hpr" : "*spr"));
+  const auto syr2 = entry<blas::syr2<T>>(name<T>(is_complex<T> ? "*her2" : "x*syr2"));
+  const auto spr2 = entry<blas::spr2<T>>(name<T>(is_complex<T> ? "*hpr2" : "*spr2"));
   for (const i64 n : orders)
     for (const char uplo : std::string("UuLl"))
       for (const auto& [incx, incy] : strides)
@@ -155,8 +142,7 @@ TYPED_TEST(Level2Symmetric, RankOneAndTwoUpdates) {
 
 TEST(Level2SymmetricPacked, ComplexUpdateWithoutConjugation) {
   using T = cfloat;
-  const auto cspr = entry<void(const char*, const i64*, const T*, const T*, const i64*, T*)>(
-      "qvx_lapack_ps_tq9_cspr");
+  const auto cspr = entry<blas::spr<T, T>>("qvx_lapack_ps_tq9_cspr");
   for (const i64 n : orders)
     for (const char uplo : std::string("UL"))
       for (const i64 stride : {1, -2}) {
@@ -175,9 +161,7 @@ TEST(Level2SymmetricPacked, ComplexUpdateWithoutConjugation) {
 // even the diagonal's imaginary parts.
 TYPED_TEST(Level2Symmetric, UpdatesAndZeros) {
   using T = TypeParam;
-  const auto syr2 =
-      entry<void(const char*, const i64*, const T*, const T*, const i64*, const T*, const i64*, T*,
-                 const i64*)>(name<T>(is_complex<T> ? "*her2" : "x*syr2"));
+  const auto syr2 = entry<blas::syr2<T>>(name<T>(is_complex<T> ? "*her2" : "x*syr2"));
   const i64 n = 2, one = 1;
   const T x[] = {T(INFINITY), T(0)}, y[] = {T(1), T(0)}, alpha(1), zero(0);
   T diagonal(5);
@@ -199,8 +183,7 @@ const i64 cuts[] = {0, 3, 4, 11, 12, 21};  // slices of uneven width
 
 TYPED_TEST(Level2Slices, OfAProductAddUp) {
   using T = TypeParam;
-  const auto slice = entry<void(const char*, const i64*, const i64*, const i64*, const T*, const T*,
-                                const i64*, const T*, const i64*, T*)>(name<T>("x*symv_kernel"));
+  const auto slice = entry<blas::symv_kernel<T>>(name<T>("x*symv_kernel"));
   const i64 n = 21, clear = 1, keep = 0, one = 1;
   const T alpha = 2;
   const auto x = random_values<T>(n, 2, true);
@@ -229,11 +212,8 @@ TYPED_TEST(Level2Slices, OfAProductAddUp) {
 
 TYPED_TEST(Level2Slices, OfAnUpdateMakeTheWhole) {
   using T = TypeParam;
-  const auto syr = entry<void(const char*, const i64*, const T*, const T*, const i64*, T*,
-                              const i64*, const i64*)>(name<T>("x*syr_in_thread"));
-  const auto syr2 =
-      entry<void(const char*, const i64*, const T*, const T*, const i64*, const T*, const i64*, T*,
-                 const i64*, const i64*)>(name<T>("x*syr2_in_thread"));
+  const auto syr = entry<blas::syr_in_thread<T>>(name<T>("x*syr_in_thread"));
+  const auto syr2 = entry<blas::syr2_in_thread<T>>(name<T>("x*syr2_in_thread"));
   const i64 n = 21;
   const T alpha = 2;
   for (const char uplo : std::string("UL"))
@@ -299,9 +279,8 @@ std::string panel_name(char precision, const char* routine) {
 
 TYPED_TEST(Level2Symmetric, PanelTimesVector) {
   using T = TypeParam;
-  const auto symv = entry<void(const char*, const i64*, const i64*, const T*, const T*, const i64*,
-                               const T*, const i64*, const T*, T*)>(
-      panel_name(letter<T>, is_complex<T> ? "hemv_nb" : "symv_nb"));
+  const auto symv =
+      entry<blas::symv_nb<T>>(panel_name(letter<T>, is_complex<T> ? "hemv_nb" : "symv_nb"));
   const T alpha(3), zero(0), nan = nan_value<T>();
   for_panels<T>([&](char uplo, const panel<T>& p) {
     const i64 n = p.stored.n;
@@ -328,13 +307,10 @@ TYPED_TEST(Level2Symmetric, PanelTimesVector) {
 
 TYPED_TEST(Level2Symmetric, PanelUpdates) {
   using T = TypeParam;
-  const auto syr2 = entry<void(const char*, const i64*, const i64*, const T*, const T*, const i64*,
-                               const T*, const i64*, T*, const i64*)>(
-      panel_name(letter<T>, is_complex<T> ? "her2_nb" : "syr2_nb"));
+  const auto syr2 =
+      entry<blas::syr2_nb<T>>(panel_name(letter<T>, is_complex<T> ? "her2_nb" : "syr2_nb"));
   const auto syr2k =
-      entry<void(const char*, const char*, const i64*, const i64*, const i64*, const T*, const T*,
-                 const i64*, const T*, const i64*, const T*, T*, const i64*)>(
-          panel_name(letter<T>, is_complex<T> ? "her2k_nb" : "syr2k_nb"));
+      entry<blas::syr2k_nb<T>>(panel_name(letter<T>, is_complex<T> ? "her2k_nb" : "syr2k_nb"));
   for_panels<T>([&](char uplo, const panel<T>& p) {
     const i64 n = p.stored.n;
     const std::string what = uplo + std::to_string(n) + " panel " + std::to_string(p.k);

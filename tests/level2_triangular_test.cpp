@@ -9,20 +9,6 @@ template <class T>
 class Level2Triangular : public testing::Test {};
 TYPED_TEST_SUITE(Level2Triangular, all_types);
 
-template <class T>
-using full_routine = void(const char*, const char*, const char*, const i64*, const T*, const i64*,
-                          T*, const i64*);
-template <class T>
-using packed_routine = void(const char*, const char*, const char*, const i64*, const T*, T*,
-                            const i64*);
-template <class T>
-using band_routine = void(const char*, const char*, const char*, const i64*, const i64*, const T*,
-                          const i64*, T*, const i64*);
-
-template <class T>
-using slice_routine = void(const char*, const char*, const char*, const i64*, const T*, const i64*,
-                           T*, const i64*, const i64*, const T*);
-
 // A triangle in memory and the matrix it stands for. The diagonal holds units times powers of two,
 // so that whole numbers are solved exactly; where it counts as one it holds NaNs.
 template <class T>
@@ -64,14 +50,14 @@ void check_product_and_solve(storage kind, i64 width, const std::string& product
                                  const std::vector<T>& to) {
               guarded<T> vector(spread(from, stride));
               if (kind == storage::full)
-                entry<full_routine<T>>(routine)(&uplo, &trans, &diag, &n, memory.data(), &stored.ld,
-                                                vector.data(), &stride);
+                entry<blas::trmv<T>>(routine)(&uplo, &trans, &diag, &n, memory.data(), &stored.ld,
+                                              vector.data(), &stride);
               else if (kind == storage::packed)
-                entry<packed_routine<T>>(routine)(&uplo, &trans, &diag, &n, memory.data(),
-                                                  vector.data(), &stride);
+                entry<blas::tpmv<T>>(routine)(&uplo, &trans, &diag, &n, memory.data(),
+                                              vector.data(), &stride);
               else
-                entry<band_routine<T>>(routine)(&uplo, &trans, &diag, &n, &width, memory.data(),
-                                                &stored.ld, vector.data(), &stride);
+                entry<blas::tbmv<T>>(routine)(&uplo, &trans, &diag, &n, &width, memory.data(),
+                                              &stored.ld, vector.data(), &stride);
               expect_values(vector, spread(to, stride),
                             routine + " " + uplo + trans + diag + std::to_string(n) + " width " +
                                 std::to_string(width) + " stride " + std::to_string(stride));
@@ -93,7 +79,7 @@ TYPED_TEST(Level2Triangular, ProductsAndSolves) {
 // The slices of a product, each from its part of the matrix and the vector as it was before.
 TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
   using T = TypeParam;
-  const auto slice = entry<slice_routine<T>>(name<T>("x*trmv_in_thread"));
+  const auto slice = entry<blas::trmv_in_thread<T>>(name<T>("x*trmv_in_thread"));
   const i64 n = 29, cuts[] = {0, 3, 4, 15, 15, 29};
   for (const char uplo : std::string("UL"))
     for (const char trans : std::string("NTC"))
@@ -120,7 +106,7 @@ TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
 TYPED_TEST(Level2Triangular, SlicesLeaveInfinities) {
   using T = TypeParam;
   if constexpr (is_complex<T>) {
-    const auto slice = entry<slice_routine<T>>(name<T>("x*trmv_in_thread"));
+    const auto slice = entry<blas::trmv_in_thread<T>>(name<T>("x*trmv_in_thread"));
     const i64 n = 8, m = 4, one = 1;
     const real_of<T> infinity = std::numeric_limits<real_of<T>>::infinity();
     const std::vector<T> a(n * n, T{1, 1});
@@ -129,8 +115,8 @@ TYPED_TEST(Level2Triangular, SlicesLeaveInfinities) {
     for (const char trans : std::string("NT")) {
       std::vector<T> whole = x, part(x.begin(), x.begin() + m);
       const char uplo = trans == 'N' ? 'U' : 'L';
-      entry<full_routine<T>>(name<T>("x*trmv"))(&uplo, &trans, "N", &n, a.data(), &n, whole.data(),
-                                                &one);
+      entry<blas::trmv<T>>(name<T>("x*trmv"))(&uplo, &trans, "N", &n, a.data(), &n, whole.data(),
+                                              &one);
       slice(&uplo, &trans, "N", &n, a.data(), &n, part.data(), &one, &m, x.data());
       for (i64 i = 0; i < m; i++) {
         EXPECT_EQ(whole[i], (T{infinity, infinity})) << trans;
@@ -145,7 +131,7 @@ TYPED_TEST(Level2Triangular, ComplexQuotients) {
   using T = TypeParam;
   if constexpr (is_complex<T>) {
     using R = real_of<T>;
-    const auto solve = entry<packed_routine<T>>(name<T>("*tpsv"));
+    const auto solve = entry<blas::tpmv<T>>(name<T>("*tpsv"));
     const i64 one = 1;
     const bool wide = sizeof(R) == 8;
     const R large = wide ? 0x1p600 : 0x1p120f, tiny = wide ? R(0x1p-1060) : 0x1p-140f;

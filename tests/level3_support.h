@@ -3,9 +3,12 @@
 #pragma once
 
 #include "common/letters.h"
+#include "qvx/blas.h"
 #include "support.h"
 
 namespace qvx::test {
+
+namespace blas = signature::blas;
 
 struct dense {
   i64 rows, columns;

@@ -45,30 +45,26 @@ struct triangle_call {
 
   void operator()(cdouble alpha, const std::vector<T>& a, i64 lda, const std::vector<T>& b, i64 ldb,
                   cdouble beta, T* c, i64 ldc) const {
-    struct scalar {
-      T full;
-      real_of<T> real;
+    using R = real_of<T>;
+    const T full_alpha = narrow<T>(alpha), full_beta = narrow<T>(beta);
+    const R real_alpha = R(alpha.re), real_beta = R(beta.re);
+    const auto rank_k = [&]<class Factor>(const Factor& alpha, const Factor& beta) {
+      entry<blas::syrk<T, Factor>>(which.name)(&uplo, &transa, &n, &k, &alpha, a.data(), &lda,
+                                               &beta, c, &ldc);
     };
-    const scalar first{narrow<T>(alpha), real_of<T>(alpha.re)};
-    const scalar second{narrow<T>(beta), real_of<T>(beta.re)};
-    const void* const alpha_given =
-        which.hermitian && which.terms == form::rank_k ? (const void*)&first.real : &first.full;
-    const void* const beta_given = which.hermitian ? (const void*)&second.real : &second.full;
+    const auto rank_2k = [&]<class Beta>(const Beta& beta) {
+      entry<blas::syr2k<T, Beta>>(which.name)(&uplo, &transa, &n, &k, &full_alpha, a.data(), &lda,
+                                              b.data(), &ldb, &beta, c, &ldc);
+    };
     if (which.terms == form::general)
       EXPECT_EQ(
-          entry<int(const char*, const char*, const char*, const i64*, const i64*, const void*,
-                    const T*, const i64*, const T*, const i64*, const void*, T*, const i64*)>(
-              which.name)(&uplo, &transa, &transb, &n, &k, alpha_given, a.data(), &lda, b.data(),
-                          &ldb, beta_given, c, &ldc),
+          entry<blas::gemmt<T>>(which.name)(&uplo, &transa, &transb, &n, &k, &full_alpha, a.data(),
+                                            &lda, b.data(), &ldb, &full_beta, c, &ldc),
           0);
     else if (which.terms == form::rank_k)
-      entry<void(const char*, const char*, const i64*, const i64*, const void*, const T*,
-                 const i64*, const void*, T*, const i64*)>(which.name)(
-          &uplo, &transa, &n, &k, alpha_given, a.data(), &lda, beta_given, c, &ldc);
+      which.hermitian ? rank_k(real_alpha, real_beta) : rank_k(full_alpha, full_beta);
     else
-      entry<void(const char*, const char*, const i64*, const i64*, const void*, const T*,
-                 const i64*, const T*, const i64*, const void*, T*, const i64*)>(which.name)(
-          &uplo, &transa, &n, &k, alpha_given, a.data(), &lda, b.data(), &ldb, beta_given, c, &ldc);
+      which.hermitian ? rank_2k(real_beta) : rank_2k(full_beta);
   }
 };
 
@@ -264,9 +260,7 @@ TYPED_TEST(Symmetric, InfiniteAlphaReachesEveryRow) {
         const std::vector<T> ones(std::size_t(m * m), T(1));
         std::vector<T> c(ones);
         const T infinity = std::numeric_limits<T>::infinity(), one(1);
-        entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*, const i64*,
-                   const T*, const i64*, const T*, T*, const i64*)>(std::string("qvx_blas_tq9_x") +
-                                                                    letter<T> + "symm")(
+        entry<blas::symm<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "symm")(
             &side, "U", &m, &m, &infinity, ones.data(), &m, ones.data(), &m, &one, c.data(), &m);
         EXPECT_EQ(c, std::vector<T>(ones.size(), infinity)) << side << m;
       }
@@ -338,10 +332,8 @@ void check_product(const std::string& name, bool hermitian, i64 m, i64 n) {
         if (beta == cdouble(0)) std::fill(before.begin(), before.end(), nan_value<T>());
         guarded<T> c(before);
         const T alpha_given = narrow<T>(alpha), beta_given = narrow<T>(beta);
-        entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*, const i64*,
-                   const T*, const i64*, const T*, T*, const i64*)>(name)(
-            &side, &uplo, &m, &n, &alpha_given, a_given.data(), &lda, b_given.data(), &ldb,
-            &beta_given, c.data(), &ldc);
+        entry<blas::symm<T>>(name)(&side, &uplo, &m, &n, &alpha_given, a_given.data(), &lda,
+                                   b_given.data(), &ldb, &beta_given, c.data(), &ldc);
         i64 wrong = 0;
         for (i64 j = 0; j < n; j++)
           for (i64 i = 0; i < ldc; i++) {
@@ -380,9 +372,7 @@ TYPED_TEST(Symmetric, ProductWithSymmetricOrHermitianA) {
 TYPED_TEST(Symmetric, SlicesGiveTheSameBits) {
   using T = TypeParam;
   constexpr i64 all = 61, first = 7;
-  const auto symm = entry<void(const char*, const char*, const i64*, const i64*, const T*, const T*,
-                               const i64*, const T*, const i64*, const T*, T*, const i64*)>(
-      std::string("qvx_blas_tq9_x") + letter<T> + "symm");
+  const auto symm = entry<blas::symm<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "symm");
   for (const char side : {'L', 'R'})
     for (const i64 order : {8, 30, 150}) {
       const std::vector<T> a = random_values<T>(order * order, 7),

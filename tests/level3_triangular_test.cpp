@@ -18,15 +18,12 @@ struct options {
 template <class T>
 void call(const options& o, i64 m, i64 n, T alpha, const T* a, i64 lda, T* b, i64 ldb) {
   const std::string name = std::string("qvx_blas_tq9_x") + letter<T> + (o.solve ? "trsm" : "trmm");
-  entry<void(const char*, const char*, const char*, const char*, const i64*, const i64*, const T*,
-             const T*, const i64*, T*, const i64*)>(name)(&o.side, &o.uplo, &o.trans, &o.diag, &m,
-                                                          &n, &alpha, a, &lda, b, &ldb);
+  entry<blas::trmm<T>>(name)(&o.side, &o.uplo, &o.trans, &o.diag, &m, &n, &alpha, a, &lda, b, &ldb);
 }
 
 template <class T>
 void call_packed(const options& o, i64 m, i64 n, T alpha, const T* a, T* b, i64 ldb) {
-  entry<void(const char*, const char*, const char*, const char*, const i64*, const i64*, const T*,
-             const T*, T*, const i64*)>(std::string("qvx_blas_tq9_x") + letter<T> + "ptrmm")(
+  entry<blas::ptrmm<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "ptrmm")(
       &o.side, &o.uplo, &o.trans, &o.diag, &m, &n, &alpha, a, b, &ldb);
 }
 
