@@ -34,13 +34,13 @@ struct remainder<complex<R>> {
   pack<R> result() const { return subtract_add<R>(with_re, exchanged(with_im)); }
 };
 
-// One of the strides is gemm::unit_stride: the rows' for a lower triangle, the columns' for an
+// One of the strides is unit_stride: the rows' for a lower triangle, the columns' for an
 // upper one, whose transpose is factorised. (A' = U' * conj(U), so nothing else changes.)
 template <class T, class Row, class Column>
 class cholesky {
   using R = real_of<T>;
   static constexpr int lanes = width<T>;
-  static constexpr bool transposed = std::is_same_v<Column, gemm::unit_stride> && lanes > 1;
+  static constexpr bool transposed = std::is_same_v<Column, unit_stride> && lanes > 1;
 
  public:
   cholesky(i64 n, T* a, Row row, Column column) : n_(n), a_(a), row_(row), column_(column) {}
@@ -192,9 +192,9 @@ template <bool Upper, class T>
 void potrf(const char*, i64 n, T* a, i64 lda, i64* info) {
   i64 failed;
   if constexpr (Upper)
-    failed = cholesky(n, a, lda, gemm::unit_stride{}).factorise();
+    failed = cholesky(n, a, lda, unit_stride{}).factorise();
   else
-    failed = cholesky(n, a, gemm::unit_stride{}, lda).factorise();
+    failed = cholesky(n, a, unit_stride{}, lda).factorise();
   if (failed != 0) *info = failed;
 }
 
