@@ -143,24 +143,12 @@ QVX_INLINE inline void sum_in_blocks(i64 rows, dot_sum<T> (&sums)[N], AddRows&& 
 }
 
 // Adds up the places of the packs. `conjugate` gives the sums of conj(a) * x.
-template <int N>
-inline void finish(const dot_sum<double> (&sums)[N], bool, double* s) {
-  for (int c = 0; c < N; c += 2) {
-    const auto a = sums[c].sum, b = sums[c + 1 < N ? c + 1 : c].sum;
-    store<N == 1 ? 1 : 2>(s + c, interleave_low<8>(a, b) + interleave_high<8>(a, b));
-  }
-}
-
-template <int N>
-inline void finish(const dot_sum<float> (&sums)[N], bool, float* s) {
-  const auto halves = [&](int c) {
-    const auto a = sums[c % N].sum, b = sums[(c + 1) % N].sum;
-    return interleave_low<4>(a, b) + interleave_high<4>(a, b);
-  };
-  constexpr int count = std::min(N, 4);
+template <int N, class T>
+inline void finish(const dot_sum<T> (&sums)[N], bool, T* s) {
+  constexpr int count = std::min(N, width<T>);
   for (int c = 0; c < N; c += count) {
-    const auto a = halves(c), b = halves(c + 2);
-    store<count>(s + c, interleave_low<8>(a, b) + interleave_high<8>(a, b));
+    const auto sum = [&](int k) { return sums[(c + k) % N].sum; };
+    store<count>(s + c, across<T>(sum(0), sum(1), sum(2), sum(3)));
   }
 }
 
