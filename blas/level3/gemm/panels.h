@@ -105,7 +105,8 @@ void add_block(const char*, const char* transb, const i64* m, const i64* n, cons
   }
 }
 
-// The packing routines in the slots. `Operation` is the letter of the operand.
+// The packing routines in the slots. `Operation` is the letter of the operand. What the core finds
+// in A's panels are plain products with alpha, also where it is one.
 template <class T, char Operation>
 void copy_a(const i64* rows, const i64* depth, const void* a, const i64* lda, void* panels,
             const i64* stride, const void* alpha) {

@@ -1,6 +1,7 @@
 // The steps of a real-by-complex product through real matrices, for a core that takes them one by
 // one: alpha*op(B) is split into its real and imaginary parts, and the products with them are
 // joined into C.
+#include "blas/level3/gemm/planes.h"
 #include "blas/level3/gemm/scale.h"
 #include "common/export.h"
 #include "qvx/core.h"
@@ -10,59 +11,51 @@ using namespace qvx::gemm;
 
 namespace {
 
-// The real and the imaginary parts of a complex block. Either as two matrices, or as one with the
-// parts of a column in neighbouring columns.
+// The parts of a column in neighbouring columns of one matrix.
 template <class R>
-struct planes {
-  R *re, *im;
-  i64 column;
-};
-template <class R>
-planes<R> paired(R* data, i64 ld) {
-  return {data, data + ld, 2 * ld};
-}
-
-// f(value, real part, imaginary part) for each element of a block.
-template <class T, class R, class F>
-void each_element(i64 rows, i64 columns, matrix_view<T> x, const planes<R>& to, F&& f) {
-  for (i64 j = 0; j < columns; j++)
-    for (i64 i = 0; i < rows; i++)
-      f(*x.at(i, j), to.re[i + j * to.column], to.im[i + j * to.column]);
+planes<R, 2> paired(R* data, i64 ld) {
+  return {{data, data + ld}, 1, 2 * ld};
 }
 
 // alpha*op(B). An alpha of one may leave infinities as they are.
 template <class R>
-void split(matrix_view<const complex<R>> b, i64 rows, i64 columns, complex<R> alpha,
-           bool always_multiply, const planes<R>& to) {
-  const bool copied = !always_multiply && alpha == complex<R>(1);
-  each_element(rows, columns, b, to, [&](complex<R> x, R& re, R& im) {
-    if (b.conjugate) x = conj(x);
-    if (!copied) x = alpha * x;
-    re = x.re, im = x.im;
-  });
+void split_product(matrix_view<const complex<R>> b, i64 rows, i64 columns, complex<R> alpha,
+                   bool always_multiply, const planes<R, 2>& to) {
+  if (!always_multiply && alpha == complex<R>(1))
+    split(b, rows, columns, to, [](complex<R> x) { return x; });
+  else
+    split(b, rows, columns, to, [=](complex<R> x) { return alpha * x; });
+}
+
+// f(element of C, its new value) for each element of a block.
+template <class R, class F>
+void each_element(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<R, 2>& from,
+                  F&& f) {
+  for (i64 j = 0; j < columns; j++)
+    for (i64 i = 0; i < rows; i++) f(*c.at(i, j), complex<R>(from.at(0, j)[i], from.at(1, j)[i]));
 }
 
 template <class R>
-void join(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<R>& from,
+void join(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<R, 2>& from,
           complex<R> beta) {
   using T = complex<R>;
   if (beta == T(0))
-    each_element(rows, columns, c, from, [](T& x, R re, R im) { x = {re, im}; });
+    each_element(rows, columns, c, from, [](T& x, T y) { x = y; });
   else if (beta == T(1))
-    each_element(rows, columns, c, from, [](T& x, R re, R im) { x += {re, im}; });
+    each_element(rows, columns, c, from, [](T& x, T y) { x += y; });
   else
-    each_element(rows, columns, c, from, [&](T& x, R re, R im) { x = beta * x + T(re, im); });
+    each_element(rows, columns, c, from, [&](T& x, T y) { x = beta * x + y; });
 }
 
 template <class R>
 void copy_b_paired(const char* transb, const i64* k, const i64* n, const complex<R>* b,
                    const i64* ldb, R* to, const i64* ld, const complex<R>* alpha) {
-  split(operation(transb, b, *ldb), *k, *n, *alpha, true, paired(to, *ld));
+  split_product(operation(transb, b, *ldb), *k, *n, *alpha, true, paired(to, *ld));
 }
 template <class R>
 void copy_b_split(const char* transb, const i64* k, const i64* n, const complex<R>* b,
                   const i64* ldb, R* re, R* im, const i64* ld, const complex<R>* alpha) {
-  split(operation(transb, b, *ldb), *k, *n, *alpha, false, planes<R>{re, im, *ld});
+  split_product(operation(transb, b, *ldb), *k, *n, *alpha, false, planes<R, 2>{{re, im}, 1, *ld});
 }
 template <class R>
 void join_paired(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* from, const i64* ld,
@@ -72,18 +65,18 @@ void join_paired(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* f
 template <class R>
 void join_split(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* re, R* im,
                 const i64* ld, const complex<R>* beta) {
-  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R>{re, im, *ld}, *beta);
+  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R, 2>{{re, im}, 1, *ld}, *beta);
 }
 template <class R>
 void copy_into_c(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* re, R* im,
                  const i64* ld) {
-  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R>{re, im, *ld}, complex<R>(0));
+  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R, 2>{{re, im}, 1, *ld}, complex<R>(0));
 }
 template <class R>
 void copy_from_c(const i64* m, const i64* n, const complex<R>* c, const i64* ldc, R* re, R* im,
                  const i64* ld) {
-  split(matrix_view<const complex<R>>{c, 1, *ldc}, *m, *n, complex<R>(1), false,
-        planes<R>{re, im, *ld});
+  split_product(matrix_view<const complex<R>>{c, 1, *ldc}, *m, *n, complex<R>(1), false,
+                planes<R, 2>{{re, im}, 1, *ld});
 }
 template <class R>
 void scale_c(const i64* m, const i64* n, const complex<R>* beta, complex<R>* c, const i64* ldc) {

@@ -1,7 +1,7 @@
 // The complex multiply by three real ones: with P1 = Re*Re, P2 = Im*Im and P3 = (Re + Im)*(Re +
 // Im), the real part is P1 - P2 and the imaginary part (P3 - P1) - P2.
 #include "blas/level3/gemm/multiply.h"
-#include "blas/level3/gemm/packing.h"
+#include "blas/level3/gemm/planes.h"
 #include "common/export.h"
 
 using namespace qvx;
@@ -9,47 +9,20 @@ using namespace qvx::gemm;
 
 namespace {
 
-// A block as real matrices: the real parts, the imaginary parts and, for an operand, their sums.
+// The planes of the operands and the three products.
 template <class R>
-struct planes {
-  R* data[3];
-  std::ptrdiff_t row, column;
+struct triple : planes<R, 3> {
+  triple(R* memory, i64 size, std::ptrdiff_t row, std::ptrdiff_t column)
+      : planes<R, 3>{{memory, memory + size, memory + 2 * size}, row, column} {}
 
-  R* at(int p, i64 j) const { return data[p] + j * column; }
-  matrix_view<R> view(int p) const { return {data[p], row, column}; }
-  planes transposed() const { return {{data[0], data[1], data[2]}, column, row}; }
+  matrix_view<R> view(int p) const { return {this->data[p], this->row, this->column}; }
 };
 
-template <class R>
-planes<R> planes_from(R* memory, i64 size, std::ptrdiff_t row, std::ptrdiff_t column) {
-  return {{memory, memory + size, memory + 2 * size}, row, column};
-}
-
-// x has contiguous rows or columns.
-template <class R>
-void split(const matrix_view<const complex<R>>& x, i64 rows, i64 columns, const planes<R>& to) {
-  if (x.row != 1) return split(x.transposed(), columns, rows, to.transposed());
-  const R sign = x.conjugate ? -1 : 1;
-  const auto copy = [&](auto stride) {
-    for (i64 j = 0; j < columns; j++) {
-      const complex<R>* from = x.at(0, j);
-      R *re = to.at(0, j), *im = to.at(1, j), *sum = to.at(2, j);
-#pragma GCC ivdep
-      for (i64 i = 0; i < rows; i++) {
-        const R real = from[i].re, imaginary = sign * from[i].im;
-        re[i * stride] = real, im[i * stride] = imaginary, sum[i * stride] = real + imaginary;
-      }
-    }
-  };
-  if (to.row == 1)
-    copy(unit_stride{});
-  else
-    copy(to.row);
-}
+constexpr auto as_it_is = [](auto x) { return x; };
 
 // c := alpha*(p1 - p2, (p3 - p1) - p2) + beta*c for a column of the products.
 template <class R>
-void join(i64 rows, const planes<R>& products, i64 column, complex<R> alpha, complex<R> beta,
+void join(i64 rows, const triple<R>& products, i64 column, complex<R> alpha, complex<R> beta,
           complex<R>* c) {
   using T = complex<R>;
   const R *p1 = products.at(0, column), *p2 = products.at(1, column), *p3 = products.at(2, column);
@@ -74,7 +47,7 @@ void copy_planes(i64 rows, i64 columns, const complex<R>* x, i64 ld, i64 first_r
                  i64 first_column, R* re, R* im, R* sum) {
   constexpr static char letter = Operation;
   split(operation(&letter, x, ld).sub(first_row, first_column), rows, columns,
-        planes<R>{{re, im, sum}, 1, rows});
+        planes<R, 3>{{re, im, sum}, 1, rows}, as_it_is);
 }
 
 template <class R>
@@ -102,21 +75,21 @@ void multiply_3m(const char* transa, const char* transb, const i64* m, const i64
   workspace work(name);
   // The planes of an operand lie as it does itself.
   const auto operand_planes = [](R* memory, const matrix_view<const T>& x, i64 rows, i64 columns) {
-    return x.row == 1 ? planes_from<R>(memory, rows * columns, 1, rows)
-                      : planes_from<R>(memory, rows * columns, columns, 1);
+    return x.row == 1 ? triple<R>(memory, rows * columns, 1, rows)
+                      : triple<R>(memory, rows * columns, columns, 1);
   };
   for (i64 j = 0; j < *n; j += nb)
     for (i64 i = 0; i < *m; i += mb) {
       const i64 rows = std::min(mb, *m - i), columns = std::min(nb, *n - j);
       R* const memory_of_x = memory.get() + 3 * rows * columns;
-      const auto products = planes_from<R>(memory.get(), rows * columns, 1, rows);
+      const auto products = triple<R>(memory.get(), rows * columns, 1, rows);
       std::fill(memory.get(), memory_of_x, R(0));
       for (i64 l = 0; l < *k; l += kb) {
         const i64 depth = std::min(kb, *k - l);
         const auto x = operand_planes(memory_of_x, left, rows, depth);
         const auto y = operand_planes(memory_of_x + 3 * rows * depth, right, depth, columns);
-        split(left.sub(i, l), rows, depth, x);
-        split(right.sub(l, j), depth, columns, y);
+        split<R, 3>(left.sub(i, l), rows, depth, x, as_it_is);
+        split<R, 3>(right.sub(l, j), depth, columns, y, as_it_is);
         for (int p = 0; p < 3; p++)
           multiply(shape::full, rows, columns, depth, R(1), x.view(p), y.view(p), products.view(p),
                    work);
