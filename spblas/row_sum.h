@@ -12,6 +12,7 @@ struct row_sum {
   pack<T> products{};
 
   void add(pack<T> v, pack<T> x) { products += v * x; }
+  void add(pack<T> v, split_factor<T> x) { products += v * x.value; }
   void add(pack<T> v, pack<T> x, __m128i mask) { products += pack<T>(__m128i(v * x) & mask); }
   void add_one(const T* v, const T* x) { products[0] += *v * *x; }
   void operator+=(row_sum other) { products += other.products; }
@@ -32,6 +33,10 @@ struct row_sum<complex<R>> {
       by_im.add(v, _mm_movehdup_ps(x), mask...);
     }
   }
+  void add(pack<T> v, split_factor<T> x) {
+    by_re.products += v * x.re;
+    by_im.products += v * x.im;
+  }
   void add_one(const T* v, const T* x) {
     if constexpr (sizeof(T) == 16) {
       by_re.add(load(v), _mm_loaddup_pd(&x->re));
@@ -49,6 +54,16 @@ pack<T> joined(bool conjugate, row_sum<T> a) {
   if constexpr (is_complex<T>)
     return conjugate ? a.by_re.products * repeated<T>(1, -1) + exchanged(a.by_im.products)
                      : a.by_re.products + exchanged(a.by_im.products) * repeated<T>(-1, 1);
+  else
+    return a.products;
+}
+
+// The same with x conjugated instead.
+template <class T>
+pack<T> joined_factors(bool conjugate, row_sum<T> a) {
+  if constexpr (is_complex<T>)
+    return a.by_re.products +
+           exchanged(a.by_im.products) * (conjugate ? repeated<T>(1, -1) : repeated<T>(-1, 1));
   else
     return a.products;
 }

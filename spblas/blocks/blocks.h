@@ -1,0 +1,113 @@
+// Sparse matrices of small square blocks, and what their products and solves consist of. C grows by
+//
+//   add_products      alpha * A * B
+//   add_transposed    alpha * transpose(A) * B
+//   add_triangle      alpha * (what one triangle of a block stands for) * B
+//   solve_triangle    solves with one triangle of a block, in place
+//
+// The first two take a slice of A's rows and the blocks on some of its diagonals. A block of order
+// 1 is an element, so this is also how a CSR matrix meets a dense one.
+//
+// Only what is asked for is read: a NaN elsewhere, or in B beside it, doesn't matter. In a row of C
+// the products are summed in the order of storage and multiplied by alpha at the end; each
+// transposed block adds the sum of its values times alpha*B. So an element has the same bits
+// whatever the number of columns, the order of a block's values and the width of the integers.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "common/matrix_view.h"
+
+namespace qvx::spblas {
+
+// Diagonals by their distance from the main one, column less row: from `first` on, `last` excluded.
+struct diagonals {
+  static constexpr std::int64_t far = std::int64_t(1) << 61;
+
+  std::int64_t first = -far, last = far;
+
+  bool hold(std::int64_t row, std::int64_t column) const {
+    return std::uint64_t(column - row - first) < std::uint64_t(last - first);
+  }
+};
+
+// The rows of a sparse matrix of blocks. Rows and columns are those of blocks and count from 0.
+// Some loops know the order when they are compiled; it is a constant<> there.
+template <class T, class I, class Order = std::int64_t>
+struct block_rows {
+  const T* values;
+  const I* columns;
+  const I* row_begin;
+  const I* row_end;
+  std::int64_t origin;  // what the positions in row_begin and row_end count from
+  std::int64_t base;    // what the stored columns count from
+  bool by_rows;         // a block's values
+  Order order;
+
+  std::int64_t begin(std::int64_t row) const { return row_begin[row] - origin; }
+  std::int64_t end(std::int64_t row) const { return row_end[row] - origin; }
+  std::int64_t column(std::int64_t position) const { return columns[position] - base; }
+  matrix_view<const T> block(std::int64_t position) const {
+    return {values + position * order * order, down(), right()};
+  }
+  // From a block's value to the next in its column, and in its row.
+  std::int64_t down() const { return by_rows ? std::int64_t(order) : 1; }
+  std::int64_t right() const { return by_rows ? 1 : std::int64_t(order); }
+
+  template <class Known>
+  block_rows<T, I, Known> with_order(Known known) const {
+    return {values, columns, row_begin, row_end, origin, base, by_rows, known};
+  }
+
+  // body(first, last) for pieces of the rows that stay in the cache while several loops go over
+  // them.
+  template <class Body>
+  void in_pieces(std::int64_t first, std::int64_t last, const Body& body) const {
+    const std::int64_t rows = std::max<std::int64_t>(64 / (order * order), 1);
+    for (; first < last; first += rows) body(first, std::min(first + rows, last));
+  }
+};
+
+// What a stored value adds in a place: nothing, itself, its conjugate, its negative, or a one.
+enum class role { nothing, value, conjugate, negative, one };
+
+// What the values of a triangle stand for: `direct` at (i, j), `mirrored` at (j, i), and one role
+// on the diagonal.
+struct triangle_use {
+  bool lower;
+  role direct, mirrored, diagonal;
+};
+
+// B and C with contiguous rows. They may be one matrix, as long as no row is read and written at
+// once.
+template <class T>
+struct dense_operands {
+  const T* b;
+  std::int64_t ldb;
+  T* c;
+  std::int64_t ldc, columns;
+
+  dense_operands rows_from(std::int64_t row) const {
+    return {b + row * ldb, ldb, c + row * ldc, ldc, columns};
+  }
+  // A single column is a plain vector.
+  bool are_vectors() const { return columns == 1 && ldb == 1 && ldc == 1; }
+};
+
+template <class T, class I>
+void add_products(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
+                  role use, T alpha, dense_operands<T> to);
+template <class T, class I>
+void add_transposed(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
+                    role use, T alpha, dense_operands<T> to);
+
+// For a single block, whose rows B and C begin with.
+template <class T>
+void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, T alpha,
+                  dense_operands<T> to);
+template <class T>
+void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool unit,
+                    dense_operands<T> x);
+
+}  // namespace qvx::spblas

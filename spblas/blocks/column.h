@@ -1,0 +1,123 @@
+// Blocks times one column, which is a plain vector.
+#pragma once
+
+#include "spblas/blocks/tile.h"
+#include "spblas/dense_matrix.h"
+
+namespace qvx::spblas::blocks {
+
+// The sums of `Rows` rows of a block in registers. `Adjacent` are the rows' values in a column,
+// else the columns' in a row.
+template <int Rows, bool Adjacent, class T>
+class strip {
+ public:
+  // Adds the products of `count` columns, a line of `order` values each, and elements of x.
+  template <class Order, class Count>
+  QVX_INLINE void add(const T* a, Order order, Count count, const T* x) {
+    std::int64_t k = 0;
+    if constexpr (!Adjacent && width<T> != 1 && Rows >= width<T>)
+      for (; k + width<T> <= count; k += width<T>) add_square(a + k, order, x + k);
+    for (; k < count; k++) {
+      const split_factor<T> f = x[k];
+      unroll<packs>([&](auto i) QVX_INLINE {
+        constexpr int row = i * width<T>;
+        if constexpr (Adjacent)
+          sums_[i].add(load<length(i)>(a + k * order + row), f);
+        else
+          sums_[i].add(qvx::gather<length(i)>([=](int r) { return a + (row + r) * order + k; }), f);
+      });
+    }
+  }
+
+  template <class Factor>
+  QVX_INLINE void add_to(T* y, bool conjugate, const Factor& f) const {
+    unroll<packs>([&](auto i) QVX_INLINE {
+      T* const to = y + i * width<T>;
+      store<length(i)>(to, load<length(i)>(to) + f * joined(conjugate, sums_[i]));
+    });
+  }
+
+ private:
+  static constexpr int packs = (Rows + width<T> - 1) / width<T>;
+  static constexpr int length(int i) { return std::min(width<T>, Rows - i * width<T>); }
+
+  // As many columns as a pack has elements.
+  template <class Order>
+  QVX_INLINE void add_square(const T* a, Order order, const T* x) {
+    unroll<packs>([&](auto i) QVX_INLINE {
+      constexpr int row = i * width<T>;
+      pack<T> v[width<T>];
+      unroll<width<T>>([&](auto r) QVX_INLINE {
+        v[r] = r < length(i) ? load(a + (row + r) * order) : pack<T>{};
+      });
+      if constexpr (is_complex<T>) {
+        transpose<T>(v);
+        unroll<width<T>>([&](auto k) QVX_INLINE { sums_[i].add(v[k], split_factor<T>(x[k])); });
+      } else {
+        // The products change places, which saves spreading x.
+        unroll<width<T>>([&](auto r) QVX_INLINE { v[r] *= load(x); });
+        transpose<T>(v);
+        unroll<width<T>>([&](auto k) QVX_INLINE { sums_[i].products += v[k]; });
+      }
+    });
+  }
+
+  row_sum<T> sums_[packs];
+};
+
+// body(constant<rows>, row) for strips of a block's rows, or for all of them.
+template <class T, class Order, class Body>
+QVX_INLINE inline void in_long_strips(Order rows, const Body& body) {
+  if constexpr (std::is_same_v<Order, std::int64_t>)
+    in_blocks<4 * width<T>>(rows, body);
+  else
+    body(rows, std::int64_t(0));
+}
+
+template <bool ByRows, class T, class I, class Order>
+[[gnu::noinline]] void add_column_products(block_rows<T, I, Order> a, std::int64_t first,
+                                           std::int64_t last, diagonals which, bool conjugate,
+                                           T alpha, const T* x, T* y) {
+  const multiplier<T> by_alpha(alpha);
+  for (std::int64_t i = first; i < last; i++)
+    in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+      strip<Rows, !ByRows, T> sums;
+      const T* const lines = a.values + (ByRows ? row * a.order : row);
+      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
+        const std::int64_t j = a.column(p);
+        if (which.hold(i, j))
+          sums.add(lines + p * a.order * a.order, a.order, a.order, x + j * a.order);
+      }
+      sums.add_to(y + i * a.order + row, conjugate, by_alpha);
+    });
+}
+
+template <bool ByRows, class T, class I, class Order>
+[[gnu::noinline]] void add_column_transposed(block_rows<T, I, Order> a, std::int64_t first,
+                                             std::int64_t last, diagonals which, bool conjugate,
+                                             T alpha, const T* x, T* y) {
+  const multiplier<T> by_alpha(alpha);
+  T scaled[piece<Order>];
+  for (std::int64_t i = first; i < last; i++)
+    for (std::int64_t top = 0; top < a.order; top += piece<Order>) {
+      const auto count = [&] {
+        if constexpr (std::is_same_v<Order, std::int64_t>)
+          return std::min<std::int64_t>(a.order - top, piece<Order>);
+        else
+          return a.order;
+      }();
+      for (std::int64_t k = 0; k < count; k++)
+        store<1>(scaled + k, by_alpha * load<1>(x + i * a.order + top + k));
+      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
+        const std::int64_t j = a.column(p);
+        if (which.hold(i, j))
+          in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+            strip<Rows, ByRows, T> sums;
+            sums.add(a.block(p).at(top, row), a.order, count, scaled);
+            sums.add_to(y + j * a.order + row, conjugate, no_factor{});
+          });
+      }
+    }
+}
+
+}  // namespace qvx::spblas::blocks

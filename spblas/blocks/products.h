@@ -1,0 +1,100 @@
+// The products of blocks: which loop does the work.
+#pragma once
+
+#include "spblas/blocks/column.h"
+#include "spblas/blocks/tile.h"
+#include "spblas/blocks/triangle.h"
+
+namespace qvx::spblas {
+namespace blocks {
+
+// body(a) with the order known to the compiler where that makes a difference.
+template <class T, class I, class Body>
+void with_known_order(const block_rows<T, I>& a, const Body& body) {
+  switch (a.order) {
+    case 2:
+      return body(a.with_order(constant<2>{}));
+    case 3:
+      return body(a.with_order(constant<3>{}));
+    case 4:
+      return body(a.with_order(constant<4>{}));
+    case 5:
+      return body(a.with_order(constant<5>{}));
+    case 6:
+      return body(a.with_order(constant<6>{}));
+    default:
+      return body(a);
+  }
+}
+
+// body(constant<columns>, operands) for the tiles that B and C consist of.
+template <int Most, class T, class Body>
+void in_tiles(const dense_operands<T>& to, const Body& body) {
+  in_blocks<Most>(to.columns, [&](auto columns, std::int64_t column) {
+    body(columns, dense_operands<T>{to.b + column, to.ldb, to.c + column, to.ldc, columns});
+  });
+}
+
+template <bool Transposed, class T, class I>
+void add(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diagonals which,
+         role use, T alpha, const dense_operands<T>& to) {
+  if (use == role::nothing) return;
+  if (use == role::negative) alpha = -alpha;
+  const bool conjugate = use == role::conjugate;
+  const auto add_tiles = [&]<class Order>(const block_rows<T, I, Order>& known) {
+    in_tiles<tile_columns<T, Order>>(to, [&](auto columns, const auto& tile) {
+      if constexpr (Transposed)
+        add_tile_transposed<columns>(known, first, last, which, conjugate, alpha, tile);
+      else
+        add_tile_products<columns>(known, first, last, which, conjugate, alpha, tile);
+    });
+  };
+  const auto add_column = [&]<bool ByRows>(std::bool_constant<ByRows>) {
+    with_known_order(a, [&](const auto& known) {
+      if constexpr (Transposed)
+        add_column_transposed<ByRows>(known, first, last, which, conjugate, alpha, to.b, to.c);
+      else
+        add_column_products<ByRows>(known, first, last, which, conjugate, alpha, to.b, to.c);
+    });
+  };
+  if (a.order == 1)
+    add_tiles(a.with_order(constant<1>{}));
+  else if (!to.are_vectors())
+    add_tiles(a);
+  else if (a.by_rows)
+    add_column(std::true_type{});
+  else
+    add_column(std::false_type{});
+}
+
+}  // namespace blocks
+
+template <class T, class I>
+void add_products(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
+                  role use, T alpha, dense_operands<T> to) {
+  blocks::add<false>(a, first, last, which, use, alpha, to);
+}
+
+template <class T, class I>
+void add_transposed(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
+                    role use, T alpha, dense_operands<T> to) {
+  blocks::add<true>(a, first, last, which, use, alpha, to);
+}
+
+template <class T>
+void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, T alpha,
+                  dense_operands<T> to) {
+  blocks::in_tiles<blocks::narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
+    blocks::add_triangle_rows<columns>(a, order, use, alpha, tile.b, tile.ldb, tile.c, tile.ldc);
+  });
+}
+
+template <class T>
+void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool unit,
+                    dense_operands<T> x) {
+  blocks::in_tiles<blocks::wide_tile<T>>(x, [&](auto columns, const auto& tile) {
+    blocks::solve_triangle_rows<columns>(a, order, lower, unit, tile.c, tile.ldc);
+  });
+}
+
+}  // namespace qvx::spblas

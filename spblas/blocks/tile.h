@@ -1,0 +1,153 @@
+// Blocks times several columns: the sums of a few rows and a few neighbouring columns of C stay in
+// registers.
+#pragma once
+
+#include <algorithm>
+#include <type_traits>
+
+#include "common/unroll.h"
+#include "spblas/blocks/blocks.h"
+#include "spblas/row_sum.h"
+
+namespace qvx::spblas::blocks {
+
+// A factor of finished sums. A real one isn't multiplied in as a complex one, so that infinities
+// stay what they are.
+template <class T>
+class multiplier {
+ public:
+  explicit multiplier(T f) : is_real_(f == T(real(f))), real_(real(f)), whole_(f) {}
+  pack<T> operator*(pack<T> v) const { return is_real_ ? real_ * v : whole_ * v; }
+
+ private:
+  bool is_real_;
+  real_of<T> real_;
+  factor<T> whole_;
+};
+
+// Neighbouring columns in packs. Three take a pack of two and one of one.
+template <int Columns, class T>
+struct column_packs {
+  static constexpr int size = std::min(Columns == 3 ? 2 : Columns, width<T>);
+  static constexpr int count = (Columns + size - 1) / size;
+  static constexpr int length(int i) { return std::min(size, Columns - i * size); }
+};
+
+template <int Rows, int Columns, class T>
+class tile {
+ public:
+  using packs = column_packs<Columns, T>;
+
+  // Adds A*B for `Rows` rows of A and `count` of B.
+  template <class Count>
+  QVX_INLINE void add(matrix_view<const T> a, Count count, const T* b, std::int64_t ldb) {
+    for (std::int64_t k = 0; k < count; k++) {
+      split_factor<T> f[Rows];
+      unroll<Rows>([&](auto r) QVX_INLINE { f[r] = *a.at(r, k); });
+      unroll<packs::count>([&](auto i) QVX_INLINE {
+        const pack<T> v = load<packs::length(i)>(b + k * ldb + i * packs::size);
+        unroll<Rows>([&](auto r) QVX_INLINE { sums_[r][i].add(v, f[r]); });
+      });
+    }
+  }
+
+  // A pack of the sums, with A's values conjugated or not.
+  pack<T> sum(int row, int i, bool conjugate) const {
+    return joined_factors(conjugate, sums_[row][i]);
+  }
+
+  // C += f * sums
+  template <class Factor>
+  QVX_INLINE void add_to(T* c, std::int64_t ldc, bool conjugate, const Factor& f) const {
+    unroll<Rows>([&](auto r) QVX_INLINE {
+      unroll<packs::count>([&](auto i) QVX_INLINE {
+        constexpr int length = packs::length(i);
+        T* const to = c + r * ldc + i * packs::size;
+        store<length>(to, load<length>(to) + f * sum(r, i, conjugate));
+      });
+    });
+  }
+
+ private:
+  row_sum<T> sums_[Rows][packs::count];
+};
+
+// In place of a factor of one.
+struct no_factor {
+  template <class P>
+  P operator*(P v) const {
+    return v;
+  }
+};
+
+// The columns that a tile's registers have room for: with up to four rows, or with one.
+template <class T>
+inline constexpr int narrow_tile = 2 / (is_complex<T> ? 2 : 1) * width<T>;
+template <class T>
+inline constexpr int wide_tile = 4 * narrow_tile<T>;
+template <class T, class Order>
+inline constexpr int tile_columns =
+    std::is_same_v<Order, constant<1>> ? wide_tile<T> : narrow_tile<T>;
+
+// body(constant<rows>, row) for strips of up to four of a block's rows, a single one only where the
+// block has no more.
+template <class Order, class Body>
+QVX_INLINE inline void in_strips(Order rows, const Body& body) {
+  if constexpr (std::is_same_v<Order, constant<1>>) {
+    body(constant<1>{}, std::int64_t(0));
+  } else {
+    std::int64_t row = 0;
+    for (; rows - row > 5 || rows - row == 4; row += 4) body(constant<4>{}, row);
+    for (; rows - row > 2; row += 3) body(constant<3>{}, row);
+    for (; rows - row > 1; row += 2) body(constant<2>{}, row);
+    if (row < rows) body(constant<1>{}, row);
+  }
+}
+
+template <int Columns, class T, class I, class Order>
+[[gnu::noinline]] void add_tile_products(block_rows<T, I, Order> a, std::int64_t first,
+                                         std::int64_t last, diagonals which, bool conjugate,
+                                         T alpha, dense_operands<T> to) {
+  const multiplier<T> by_alpha(alpha);
+  for (std::int64_t i = first; i < last; i++)
+    in_strips(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+      tile<Rows, Columns, T> sums;
+      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
+        const std::int64_t j = a.column(p);
+        if (which.hold(i, j))
+          sums.add(a.block(p).sub(row, 0), a.order, to.b + j * a.order * to.ldb, to.ldb);
+      }
+      sums.add_to(to.c + (i * a.order + row) * to.ldc, to.ldc, conjugate, by_alpha);
+    });
+}
+
+// Blocks of a high order go in pieces of so many rows.
+template <class Order>
+inline constexpr int piece = std::is_same_v<Order, std::int64_t> ? 32 : int(Order{});
+
+template <int Columns, class T, class I, class Order>
+[[gnu::noinline]] void add_tile_transposed(block_rows<T, I, Order> a, std::int64_t first,
+                                           std::int64_t last, diagonals which, bool conjugate,
+                                           T alpha, dense_operands<T> to) {
+  const multiplier<T> by_alpha(alpha);
+  T scaled[piece<Order> * Columns];
+  for (std::int64_t i = first; i < last; i++)
+    for (std::int64_t top = 0; top < a.order; top += piece<Order>) {
+      const std::int64_t count = std::min<std::int64_t>(a.order - top, piece<Order>);
+      for (std::int64_t k = 0; k < count; k++)
+        for (int c = 0; c < Columns; c++)
+          store<1>(scaled + k * Columns + c,
+                   by_alpha * load<1>(to.b + (i * a.order + top + k) * to.ldb + c));
+      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
+        const std::int64_t j = a.column(p);
+        if (which.hold(i, j))
+          in_strips(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+            tile<Rows, Columns, T> sums;
+            sums.add(a.block(p).sub(top, row).transposed(), count, scaled, Columns);
+            sums.add_to(to.c + (j * a.order + row) * to.ldc, to.ldc, conjugate, no_factor{});
+          });
+      }
+    }
+}
+
+}  // namespace qvx::spblas::blocks
