@@ -160,4 +160,42 @@ using smout_seq = void(const I* m, const I* n, const T* values, const I* ld, con
 
 }  // namespace dia
 
+// Square blocks of order lb. With one column or right-hand side B, C and X are plain vectors, and
+// no leading dimension is read. `shift` moves the stored columns.
+namespace bsr {
+
+// y := A*x (gemvout_par, general) or y := alpha*A*x + y (mvout_par, symmetric) for a slice of rows.
+template <class T, class I>
+using mvout_par = void(const I* first, const I* last, const void*, const I* lb, const T* alpha,
+                       const T* values, const I* columns, const I* row_begin, const I* row_end,
+                       const T* x, T* y);
+
+// C := alpha*op(A)*B + C. Names: [cspblas_] + precision + bsrmm + kind; those with cspblas_ count
+// from 0.
+// gen, skew, diag; the code says which operation, whether the lower triangle counts, or whether the
+// diagonal is stored.
+template <class T, class I>
+using mm = void(const I* code, const I* mb, const I* n, const I* lb, const T* alpha,
+                const T* values, const I* columns, const I* row_begin, const I* row_end, const T* b,
+                const I* ldb, T* c, const I* ldc, const I* shift);
+// tr, sym, her
+template <class T, class I>
+using triangle_mm = void(const I* operation, const I* lower, const I* diagonal, const I* mb,
+                         const I* n, const I* lb, const T* alpha, const T* values, const I* columns,
+                         const I* row_begin, const I* row_end, const T* b, const I* ldb, T* c,
+                         const I* ldc, const I* shift);
+
+// T*X = B for a triangle T, in place. Names: precision + bsr_ or bsc_ + [cspblas_] + gauss. Of a
+// matrix stored by columns (bsc) `columns` are the rows.
+template <class T, class I>
+using gauss = void(const I* lower, const I* stored_diagonal, const I* mb, const I* nrhs,
+                   const I* lb, const T* values, const I* columns, const I* row_begin,
+                   const I* row_end, T* x, const I* ldx, const I* shift);
+// D*X = B for the diagonal D: precision + bsr_ + [cspblas_] + invdiag.
+template <class T, class I>
+using invdiag = void(const I* mb, const I* nrhs, const I* lb, const T* values, const I* columns,
+                     const I* row_begin, const I* row_end, T* x, const I* ldx, const I* shift);
+
+}  // namespace bsr
+
 }  // namespace qvx::signature

@@ -1,0 +1,83 @@
+// Matrices with 27 blocks in a row, as meshes of bricks give them. `share` is that of the memory's
+// bandwidth for one column (a matrix in the cache can be faster), else that of the processor's
+// peak.
+#include "qvx/spblas.h"
+#include "support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::bench;
+
+struct brick_mesh {
+  i64 rows, order;
+  std::vector<double> values;
+  std::vector<i64> columns, begin;  // the last of `begin` is the end
+
+  brick_mesh(i64 side, i64 order) : rows(side * side * side), order(order) {
+    for (i64 row = 0; row < rows; row++) {
+      begin.push_back(i64(columns.size()));
+      const i64 place[] = {row % side, row / side % side, row / side / side};
+      for (i64 z = std::max<i64>(place[2] - 1, 0); z <= std::min(place[2] + 1, side - 1); z++)
+        for (i64 y = std::max<i64>(place[1] - 1, 0); y <= std::min(place[1] + 1, side - 1); y++)
+          for (i64 x = std::max<i64>(place[0] - 1, 0); x <= std::min(place[0] + 1, side - 1); x++) {
+            columns.push_back(x + side * (y + side * z));
+            for (i64 k = 0; k < order * order; k++)
+              values.push_back(columns.back() != row ? 0.01 : k % (order + 1) == 0 ? 30 : 0);
+          }
+    }
+    begin.push_back(i64(columns.size()));
+  }
+};
+
+// call(matrix, x, y): both have a row for each of the matrix.
+template <class Call>
+void measure(const std::string& name, i64 columns, Call call) {
+  for (const i64 side : {8, 34})
+    for (const i64 order : {2, 3, 4, 8}) {
+      if (side > 8 && (order != 3 || columns > 1)) continue;
+      const auto run_one = [=](benchmark::State& state) {
+        const brick_mesh a(side, order);
+        std::vector<double> x(std::size_t(a.rows * order * columns), 1), y(x);
+        const auto work = [&] { call(a, x.data(), y.data()); };
+        const double values = double(a.values.size());
+        if (columns == 1)
+          run_bytes(state, values * sizeof(double), work);
+        else
+          run_flops<double>(state, 2 * values * double(columns), work);
+      };
+      benchmark::RegisterBenchmark(
+          (name + "/" + std::to_string(side * side * side) + "/" + std::to_string(order)).c_str(),
+          run_one);
+    }
+}
+
+const bool registered = [] {
+  static const i64 one = 1, none = 0, many = 16;
+  static const double alpha = 1;
+  for (const char* kernel : {"bsr0ng__c__gemvout_par", "bsr0nsunc__mvout_par"}) {
+    const std::string name = std::string("qvx_spblas_tq9_d") + kernel;
+    const auto product = entry<signature::bsr::mvout_par<double, i64>>(name);
+    measure(name, 1, [=](const brick_mesh& a, const double* x, double* y) {
+      product(&one, &a.rows, nullptr, &a.order, &alpha, a.values.data(), a.columns.data(),
+              a.begin.data(), a.begin.data() + 1, x, y);
+    });
+  }
+  const std::string dense = "qvx_spblas_tq9_cspblas_dbsrmmgen",
+                    solve = "qvx_spblas_tq9_dbsr_cspblas_gauss";
+  measure(dense, many,
+          [=, product = entry<signature::bsr::mm<double, i64>>(dense)](const brick_mesh& a,
+                                                                       const double* x, double* y) {
+            product(&one, &a.rows, &many, &a.order, &alpha, a.values.data(), a.columns.data(),
+                    a.begin.data(), a.begin.data() + 1, x, &many, y, &many, &none);
+          });
+  measure(solve, 1,
+          [=, gauss = entry<signature::bsr::gauss<double, i64>>(solve)](const brick_mesh& a,
+                                                                        const double*, double* y) {
+            gauss(&one, &one, &a.rows, &one, &a.order, a.values.data(), a.columns.data(),
+                  a.begin.data(), a.begin.data() + 1, y, &one, &none);
+          });
+  return true;
+}();
+
+}  // namespace

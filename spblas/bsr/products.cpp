@@ -1,0 +1,161 @@
+// Products of a block matrix with dense ones: C := alpha*op(A)*B + C.
+#include <algorithm>
+
+#include "spblas/bsr/names.h"
+#include "spblas/bsr/product.h"
+#include "spblas/panels.h"
+#include "spblas/vectors.h"
+
+namespace qvx::spblas::bsr {
+namespace {
+
+// What each kind of kernel makes of its codes. From base 1 some kinds take a single column.
+
+struct general {
+  static constexpr bool many_columns = true;
+  static meaning of(int base, std::int64_t operation) {
+    if (operation == 1) return meaning::of_all(role::value, role::nothing);
+    if (operation == 0) return meaning::of_all(role::nothing, role::value);
+    const bool known = operation == 2 || base == 1;
+    return meaning::of_all(role::nothing, known ? role::conjugate : role::nothing);
+  }
+};
+
+struct diagonal {
+  static constexpr bool many_columns = false;
+  static meaning of(int, std::int64_t stored) {
+    return {{false, role::nothing, role::nothing, stored == 1 ? role::value : role::one},
+            stored != 1};
+  }
+};
+
+struct skew_symmetric {
+  static constexpr bool many_columns = false;
+  static meaning of(int, std::int64_t lower) {
+    return {{lower == 1, role::value, role::negative, role::nothing}};
+  }
+};
+
+struct triangular {
+  static constexpr bool many_columns = false;
+  static meaning of(int, std::int64_t operation, std::int64_t lower, std::int64_t stored_diagonal) {
+    const role diagonal = stored_diagonal == 1 ? role::value : role::one;
+    if (operation == 1) return {{lower == 1, role::value, role::nothing, diagonal}};
+    return {{lower == 1, role::nothing, role::value, diagonal}};
+  }
+};
+
+// Operation 2 conjugates every value: of a Hermitian matrix it makes neither that nor its
+// transpose.
+template <bool Hermitian>
+struct mirrored {
+  static constexpr bool many_columns = true;
+  static meaning of(int, std::int64_t operation, std::int64_t lower, std::int64_t with_diagonal) {
+    if (operation < 0 || operation > 2) return meaning::of_all(role::nothing, role::nothing);
+    const auto conjugated = [](bool yes) { return yes ? role::conjugate : role::value; };
+    return {{lower == 1, conjugated(operation == 2 || (Hermitian && operation == 1)),
+             conjugated(operation == 2 || (Hermitian && operation == 0)),
+             with_diagonal ? conjugated(operation == 2) : role::nothing}};
+  }
+};
+
+// How many block columns a general matrix reaches.
+template <class T, class I>
+std::int64_t count_columns(const block_rows<T, I>& a, std::int64_t rows) {
+  std::int64_t count = 0;
+  for (std::int64_t i = 0; i < rows; i++)
+    for (std::int64_t p = a.begin(i); p < a.end(i); p++) count = std::max(count, a.column(p) + 1);
+  return count;
+}
+
+template <class Kind, int Base, class T, class I, class... Codes>
+struct kernel {
+  static void multiply(const Codes*... codes, const I* mb, const I* n, const I* lb, const T* alpha,
+                       const T* values, const I* columns, const I* row_begin, const I* row_end,
+                       const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
+    const meaning means = Kind::of(Base, *codes...);
+    const std::int64_t rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
+    if (rows < 1 || count < 1 || *lb < 1) return;
+    const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
+    const auto work = [&](std::int64_t, std::int64_t, const dense_operands<T>& to) {
+      if (means.whole && means.diagonal == role::one)
+        for (std::int64_t i = 0; i < rows * a.order; i++)
+          add_multiple(*alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
+      else
+        add_product(a, 0, rows, means, *alpha, to);
+    };
+    if (count == 1) return work(0, 0, {b, 1, c, 1, 1});
+    const dense_operands<T> to{b, *ldb, c, *ldc, count};
+    if (Base == 0) return work(0, 0, to);
+    const std::int64_t length = a.order * rows;
+    const std::int64_t width = means.whole ? a.order * count_columns(a, rows) : length;
+    const bool direct = means.direct != role::nothing;
+    in_panels(to, direct ? width : length, direct ? length : width, length + width, work);
+  }
+};
+
+// One slice of block rows, counted from 1, times a vector.
+
+// y := A*x
+template <kernel_name name, class T, class I>
+void gemvout_par(const I* first, const I* last, const void*, const I* lb, const void*,
+                 const T* values, const I* columns, const I* row_begin, const I* row_end,
+                 const T* x, T* y) {
+  if (*last < *first || *lb < 1) return;
+  // Callers have one array of pointers and may leave out one of its two ends.
+  if (*lb > 1 && *lb < 7) row_end = row_begin + 1;
+  const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
+  const std::int64_t from = *first - std::int64_t(1);
+  std::fill_n(y + from * a.order, (*last - from) * a.order, T(0));
+  add_product(a, from, *last, meaning::of_all(role::value, role::nothing), T(1), {x, 1, y, 1, 1});
+}
+
+// y += alpha*A*x for a symmetric matrix. With an upper triangle x and y begin at the slice's rows.
+template <kernel_name name, class T, class I>
+void mvout_par(const I* first, const I* last, const void*, const I* lb, const T* alpha,
+               const T* values, const I* columns, const I* row_begin, const I* row_end, const T* x,
+               T* y) {
+  if (*last < *first || *lb < 1) return;
+  const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
+  const std::int64_t from = *first - std::int64_t(1), skipped = name.lower() ? 0 : from * a.order;
+  add_product(a, from, *last, {{name.lower(), role::value, role::value, role::value}}, *alpha,
+              {x - skipped, 1, y - skipped, 1, 1});
+}
+
+template <int Base>
+struct products {
+  template <class T, class I>
+  static constexpr auto gen = &kernel<general, Base, T, I, I>::multiply;
+  template <class T, class I>
+  static constexpr auto diag = &kernel<diagonal, Base, T, I, I>::multiply;
+  template <class T, class I>
+  static constexpr auto skew = &kernel<skew_symmetric, Base, T, I, I>::multiply;
+  template <class T, class I>
+  static constexpr auto tr = &kernel<triangular, Base, T, I, I, I, I>::multiply;
+  template <class T, class I>
+  static constexpr auto sym = &kernel<mirrored<false>, Base, T, I, I, I, I>::multiply;
+  template <class T, class I>
+  static constexpr auto her = &kernel<mirrored<true>, Base, T, I, I, I, I>::multiply;
+};
+
+}  // namespace
+}  // namespace qvx::spblas::bsr
+
+#define PRODUCTS(precision, T, kind)                                                 \
+  QVX_SPARSE_ROUTINE(precision, T, bsrmm##kind, qvx::spblas::bsr::products<1>::kind) \
+  QVX_SPARSE_ROUTINE(cspblas_##precision, T, bsrmm##kind, qvx::spblas::bsr::products<0>::kind)
+#define ALL_PRODUCTS(precision, T) \
+  PRODUCTS(precision, T, gen)      \
+  PRODUCTS(precision, T, diag)     \
+  PRODUCTS(precision, T, skew) PRODUCTS(precision, T, tr) PRODUCTS(precision, T, sym)
+
+ALL_PRODUCTS(s, float)
+ALL_PRODUCTS(d, double)
+ALL_PRODUCTS(c, qvx::cfloat)
+ALL_PRODUCTS(z, qvx::cdouble)
+PRODUCTS(c, qvx::cfloat, her)
+PRODUCTS(z, qvx::cdouble, her)
+
+QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, bsr, ng__, gemvout_par)
+QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, bsr, nsln, mvout_par)
+QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, bsr, nsun, mvout_par)

@@ -1,0 +1,70 @@
+// Solving with a triangle of a block matrix, stored by rows (BSR) or by columns (BSC), and dividing
+// by its diagonal. The solutions replace the right-hand sides.
+#include "common/pivot.h"
+#include "spblas/bsr/names.h"
+#include "spblas/bsr/solve.h"
+#include "spblas/panels.h"
+
+namespace qvx::spblas::bsr {
+namespace {
+
+// The columns of a matrix are the rows of its transpose, down to the values in a block.
+template <int Base, bool ByColumns, class T, class I>
+void gauss(const I* lower, const I* stored_diagonal, const I* mb, const I* nrhs, const I* lb,
+           const T* values, const I* columns, const I* row_begin, const I* row_end, T* x,
+           const I* ldx, const I* shift) {
+  const std::int64_t rows = *mb, count = *nrhs;
+  if (rows < 1 || count < 1 || *lb < 1) return;
+  const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
+  const triangular_system system{*lower != 0, *stored_diagonal == 0, ByColumns};
+  const auto work = [&](std::int64_t, std::int64_t, const dense_operands<T>& to) {
+    solve(a, rows, system, {to.c, to.ldc, to.c, to.ldc, to.columns});
+  };
+  if (count == 1) return work(0, 0, {x, 1, x, 1, 1});
+  const dense_operands<T> to{x, *ldx, x, *ldx, count};
+  if (Base == 0) return work(0, 0, to);
+  in_panels(to, 0, rows * a.order, rows * a.order, work);
+}
+
+template <class T>
+void divide(T divisor, T* x, std::int64_t count) {
+  const pivot<T> by(divisor);
+  std::int64_t k = 0;
+  for (; k + width<T> <= count; k += width<T>) store(x + k, by.divide(load(x + k), width<T>));
+  for (; k < count; k++) store<1>(x + k, by.divide(load<1>(x + k), 1));
+}
+
+// From base 1 there is one right-hand side, whatever their number says.
+template <int Base, class T, class I>
+void invdiag(const I* mb, const I* nrhs, const I* lb, const T* values, const I* columns,
+             const I* row_begin, const I* row_end, T* x, const I* ldx, const I* shift) {
+  const std::int64_t count = Base == 1 && *nrhs != 0 ? 1 : *nrhs, ld = count == 1 ? 1 : *ldx;
+  if (*mb < 1 || count < 1) return;
+  const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
+  for (std::int64_t i = 0; i < *mb; i++)
+    if (const std::int64_t p = find_diagonal(a, i); p >= 0)
+      for (std::int64_t k = 0; k < a.order; k++)
+        divide(*a.block(p).at(k, k), x + (i * a.order + k) * ld, count);
+}
+
+template <int Base, bool ByColumns>
+struct solves {
+  template <class T, class I>
+  static constexpr auto gauss = &bsr::gauss<Base, ByColumns, T, I>;
+  template <class T, class I>
+  static constexpr auto invdiag = &bsr::invdiag<Base, T, I>;
+};
+using by_rows_from_1 = solves<1, false>;
+using by_rows_from_0 = solves<0, false>;
+using by_columns_from_1 = solves<1, true>;
+using by_columns_from_0 = solves<0, true>;
+
+}  // namespace
+}  // namespace qvx::spblas::bsr
+
+QVX_SPARSE_ROUTINES(bsr_gauss, qvx::spblas::bsr::by_rows_from_1::gauss)
+QVX_SPARSE_ROUTINES(bsr_cspblas_gauss, qvx::spblas::bsr::by_rows_from_0::gauss)
+QVX_SPARSE_ROUTINES(bsc_gauss, qvx::spblas::bsr::by_columns_from_1::gauss)
+QVX_SPARSE_ROUTINES(bsc_cspblas_gauss, qvx::spblas::bsr::by_columns_from_0::gauss)
+QVX_SPARSE_ROUTINES(bsr_invdiag, qvx::spblas::bsr::by_rows_from_1::invdiag)
+QVX_SPARSE_ROUTINES(bsr_cspblas_invdiag, qvx::spblas::bsr::by_rows_from_0::invdiag)

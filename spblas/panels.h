@@ -1,0 +1,62 @@
+// Dense matrices whose columns are contiguous, a few columns at a time in the form of rows. Sparse
+// products are two to three times as fast on these.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+#include "common/memory.h"
+#include "common/pack.h"
+#include "common/unroll.h"
+#include "spblas/blocks/blocks.h"
+
+namespace qvx::spblas {
+
+// to(j, i) = from(i, j) for matrices with contiguous rows; `from` has `rows` rows of `count`.
+template <class T>
+[[gnu::noinline]] void copy_transposed(const T* from, std::int64_t ld, std::int64_t rows,
+                                       std::int64_t count, T* to, std::int64_t to_ld) {
+  constexpr int side = width<T>;
+  const std::int64_t full_rows = rows / side * side, full_count = count / side * side;
+  for (std::int64_t j = 0; j < full_count; j += side)
+    for (std::int64_t i = 0; i < full_rows; i += side) {
+      pack<T> square[side];
+      unroll<side>([&](auto k) QVX_INLINE { square[k] = load(from + (i + k) * ld + j); });
+      transpose<T>(square);
+      unroll<side>([&](auto k) QVX_INLINE { store(to + (j + k) * to_ld + i, square[k]); });
+    }
+  for (std::int64_t j = 0; j < count; j++)
+    for (std::int64_t i = j < full_count ? full_rows : 0; i < rows; i++)
+      to[j * to_ld + i] = from[i * ld + j];
+}
+
+// work(first, last, operands) for the rows of C from `first` on, `last` excluded, with B and C in
+// the form of rows: for a few columns after the other, and in these for `piece` rows of C after the
+// other. Without memory a column comes alone, as it is.
+template <class T, class Work>
+void in_panels(const dense_operands<T>& columns, std::int64_t b_rows, std::int64_t c_rows,
+               std::int64_t piece, const Work& work) {
+  const std::int64_t most = std::min<std::int64_t>(columns.columns, 8 * width<T>);
+  buffer<T> b, c;
+  if (most > 1) b = buffer<T>(b_rows * most), c = buffer<T>(std::min(piece, c_rows) * most);
+  const std::int64_t step = b && c ? most : 1;
+  for (std::int64_t j = 0; j < columns.columns; j += step) {
+    const T* const from = columns.b + j * columns.ldb;
+    T* const to = columns.c + j * columns.ldc;
+    if (step == 1) {
+      work(std::int64_t(0), c_rows, dense_operands<T>{from, 1, to, 1, 1});
+      continue;
+    }
+    const std::int64_t count = std::min(step, columns.columns - j);
+    copy_transposed(from, columns.ldb, count, b_rows, b.get(), step);
+    for (std::int64_t first = 0; first < c_rows; first += piece) {
+      const std::int64_t rows = std::min(piece, c_rows - first);
+      copy_transposed(to + first, columns.ldc, count, rows, c.get(), step);
+      work(first, first + rows,
+           dense_operands<T>{b.get(), step, c.get() - first * step, step, count});
+      copy_transposed(c.get(), step, rows, count, to + first, columns.ldc);
+    }
+  }
+}
+
+}  // namespace qvx::spblas
