@@ -60,6 +60,15 @@ struct block_rows {
     return {values, columns, row_begin, row_end, origin, base, by_rows, known};
   }
 
+  // How many columns the blocks of the first `rows` rows reach, on some of the diagonals.
+  std::int64_t count_columns(std::int64_t rows, diagonals which = {}) const {
+    std::int64_t count = 0;
+    for (std::int64_t i = 0; i < rows; i++)
+      for (std::int64_t p = begin(i); p < end(i); p++)
+        if (which.hold(i, column(p))) count = std::max(count, column(p) + 1);
+    return count;
+  }
+
   // body(first, last) for pieces of the rows that stay in the cache while several loops go over
   // them.
   template <class Body>

@@ -59,15 +59,6 @@ struct mirrored {
   }
 };
 
-// How many block columns a general matrix reaches.
-template <class T, class I>
-std::int64_t count_columns(const block_rows<T, I>& a, std::int64_t rows) {
-  std::int64_t count = 0;
-  for (std::int64_t i = 0; i < rows; i++)
-    for (std::int64_t p = a.begin(i); p < a.end(i); p++) count = std::max(count, a.column(p) + 1);
-  return count;
-}
-
 template <class Kind, int Base, class T, class I, class... Codes>
 struct kernel {
   static void multiply(const Codes*... codes, const I* mb, const I* n, const I* lb, const T* alpha,
@@ -88,7 +79,7 @@ struct kernel {
     const dense_operands<T> to{b, *ldb, c, *ldc, count};
     if (Base == 0) return work(0, 0, to);
     const std::int64_t length = a.order * rows;
-    const std::int64_t width = means.whole ? a.order * count_columns(a, rows) : length;
+    const std::int64_t width = means.whole ? a.order * a.count_columns(rows) : length;
     const bool direct = means.direct != role::nothing;
     in_panels(to, direct ? width : length, direct ? length : width, length + width, work);
   }

@@ -1,0 +1,112 @@
+// Products of a sparse matrix with dense ones: C := alpha*op(A)*B + beta*C.
+#pragma once
+
+#include <algorithm>
+
+#include "spblas/blocks/blocks.h"
+#include "spblas/names.h"
+#include "spblas/panels.h"
+#include "spblas/vectors.h"
+
+namespace qvx::spblas::csr {
+
+// What the letters of a kernel's name say about the stored entries: those on the diagonals `own`
+// add to their own row of C, those on `mirrored` to the row that is their column.
+struct dense_rule {
+  diagonals own, mirrored;
+  role direct = role::nothing, transposed = role::nothing;
+
+  explicit dense_rule(kernel_name name) {
+    const auto triangle = [&](bool with_diagonal) {
+      return name.lower() ? diagonals{.last = with_diagonal} : diagonals{.first = !with_diagonal};
+    };
+    if (name.kind == 'd')
+      own = {0, 1};
+    else if (name.kind != 'g')
+      own = triangle(name.diagonal == 'n');
+    mirrored = name.mirrors() ? triangle(false) : own;
+
+    // The transpose of a Hermitian matrix is its conjugate, and of a diagonal one itself.
+    const bool conjugate = name.mirrors() ? name.operation != 'n' : name.conjugates();
+    const bool turned = name.transposes() && !name.mirrors() && name.kind != 'd';
+    const bool identity = name.kind == 'd' && name.unit();
+    const auto conjugated = [](bool yes) { return yes ? role::conjugate : role::value; };
+    if (!turned && !identity) direct = conjugated(conjugate);
+    if (turned || name.mirrors()) transposed = conjugated(conjugate != (name.kind == 'h'));
+  }
+};
+
+// A kernel's arguments. The slice, from `first` on, `last` excluded, is one of columns, or of rows
+// where A is general and the rows of B and C are contiguous.
+template <class T, class I>
+struct dense_arguments {
+  std::int64_t first, last;
+  const I *m, *n, *k;
+  const T* alpha;
+  const T* values;
+  const I *columns, *row_begin, *row_end;
+  const T* b;
+  const I* ldb;
+  T* c;
+  const I* ldc;
+  const T* beta;
+};
+
+template <class T, class I>
+[[gnu::noinline]] void multiply(const kernel_name& name, const dense_arguments<T, I>& given) {
+  if (given.last <= given.first) return;
+  const dense_rule rule(name);
+  const T alpha = *given.alpha, beta = *given.beta;
+  const bool scatters = rule.transposed != role::nothing;
+  const bool transposed = scatters && rule.direct == role::nothing;
+  const bool by_rows = name.layout == 'c';
+
+  dense_operands<T> to{given.b, *given.ldb, given.c, *given.ldc, given.last - given.first};
+  std::int64_t first = 0, rows;  // of A
+  if (by_rows && name.kind == 'g' && !transposed) {
+    first = given.first, rows = given.last, to.columns = *given.n;
+  } else {
+    rows = *given.m;
+    to.b += given.first * (by_rows ? 1 : to.ldb);
+    to.c += given.first * (by_rows ? 1 : to.ldc);
+  }
+  const std::int64_t c_rows = transposed ? std::int64_t(*given.k) : rows;
+  if (c_rows < 1 || to.columns < 1) return;
+
+  // An identity has no arrays, and neither has a matrix without rows.
+  const bool stored = rows > 0 && (scatters || rule.direct != role::nothing);
+  const block_rows<T, I> a{given.values,
+                           given.columns,
+                           given.row_begin,
+                           given.row_end,
+                           stored ? given.row_begin[0] : 0,
+                           name.first_index(),
+                           true,
+                           1};
+  const auto scale_rows = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
+    for (std::int64_t i = from; i < end; i++) scale(to.columns, beta, to.c + i * to.ldc);
+  };
+  const auto add_rows = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
+    add_products(a, from, end, rule.own, rule.direct, alpha, to);
+    add_transposed(a, from, end, rule.mirrored, rule.transposed, name.kind == 'a' ? -alpha : alpha,
+                   to);
+    for (std::int64_t i = from; name.unit() && i < end; i++)
+      add_multiple(alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
+  };
+  // For the rows of C from `from` on, `end` excluded: all of them where a row of A adds to others
+  // than its own.
+  const auto work = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
+    if (scatters) scale_rows(from, end, to);
+    a.in_pieces(scatters ? 0 : from, scatters ? rows : end, [&](std::int64_t i, std::int64_t j) {
+      if (!scatters) scale_rows(i, j, to);
+      add_rows(i, j, to);
+    });
+  };
+
+  if (by_rows) return work(first, c_rows, to);
+  std::int64_t b_rows = scatters || name.unit() ? rows : 0;
+  if (stored && !transposed) b_rows = std::max(b_rows, a.count_columns(rows, rule.own));
+  in_panels(to, b_rows, c_rows, scatters ? c_rows : 512, work);
+}
+
+}  // namespace qvx::spblas::csr
