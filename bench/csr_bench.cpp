@@ -1,6 +1,7 @@
 // Matrices with 27 entries in a row. With 700 rows they lie in the cache, where `share` compares
 // the entries a second with those of a plain compiled loop for A*x. With 300,000 rows they lie in
 // memory.
+#include "qvx/spblas.h"
 #include "support.h"
 
 namespace {
@@ -54,7 +55,7 @@ void measure(const std::string& name, Kernel* kernel, bool lower, i64 columns, C
     if (columns > 1 && rows > 700) continue;
     const auto run_one = [=](benchmark::State& state) {
       const band<T, I> a(rows, lower);
-      const std::vector<T> x(std::size_t(rows), T(1));
+      const std::vector<T> x(std::size_t(rows * columns), T(1));
       std::vector<T> y(std::size_t(rows * columns), T(1));
       const double entries = double(a.values.size()), vectors = 2 * sizeof(I) + 3 * sizeof(T);
       const auto work = [&] { call(kernel, a, x.data(), y.data()); };
@@ -84,18 +85,28 @@ void measure_all(const std::string& prefix) {
     kernel(&first, &last, &n, nullptr, nullptr, a.values.data(), a.columns.data(), a.begin.data(),
            a.end.data(), b, &last, &shift);
   };
-  using Product = void(const I*, const I*, const void*, const I*, const T*, const T*, const I*,
-                       const I*, const I*, const T*, T*, const T*);
-  using Solve = void(const I*, const void*, const T*, const I*, const I*, const I*, T*);
-  using SolveMany = void(const I*, const I*, const I*, const void*, const void*, const T*, const I*,
-                         const I*, const I*, T*, const I*, const I*);
+  // One slice, of all rows or columns. The letter at the end tells whether rows are contiguous.
+  const auto multiply_dense = [](const std::string& word) {
+    return [=](auto kernel, const band<T, I>& a, const T* b, T* c) {
+      const I first = 1, rows = I(a.rows), n = sides, ld = word[5] == 'c' ? n : rows;
+      const T alpha = 1, beta = 0;
+      kernel(&first, word == "0ng__c" ? &rows : &n, &rows, &n, &rows, &alpha, a.values.data(),
+             a.columns.data(), a.begin.data(), a.end.data(), b, &ld, c, &ld, &beta);
+    };
+  };
   for (const char* word : {"0ng__c", "0tg__c", "0ntlnc", "0nslnc"}) {
     const std::string name = prefix + "csr" + word + "__mvout_par";
-    measure<T, I>(name, entry<Product>(name), std::string(word) == "0nslnc", 1, product);
+    measure<T, I>(name, entry<signature::csr::mvout_par<T, I>>(name), std::string(word) == "0nslnc",
+                  1, product);
+  }
+  for (const char* word : {"0ng__c", "0ng__f", "0tg__c", "0nslnc"}) {
+    const std::string name = prefix + "csr" + word + "__mmout_par";
+    measure<T, I>(name, entry<signature::csr::mmout_par<T, I>>(name), word[2] == 's', sides,
+                  multiply_dense(word));
   }
   const std::string one = prefix + "csr0ntlnc__svout_seq", many = prefix + "csr0ntlnc__smout_par";
-  measure<T, I>(one, entry<Solve>(one), true, 1, solve);
-  measure<T, I>(many, entry<SolveMany>(many), true, sides, solve_many);
+  measure<T, I>(one, entry<signature::csr::svout_seq<T, I>>(one), true, 1, solve);
+  measure<T, I>(many, entry<signature::csr::smout_par<T, I>>(many), true, sides, solve_many);
 }
 
 const bool registered = [] {

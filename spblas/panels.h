@@ -32,13 +32,18 @@ template <class T>
 
 // work(first, last, operands) for the rows of C from `first` on, `last` excluded, with B and C in
 // the form of rows: for a few columns after the other, and in these for `piece` rows of C after the
-// other. Without memory a column comes alone, as it is.
-template <class T, class Work>
-void in_panels(const dense_operands<T>& columns, std::int64_t b_rows, std::int64_t c_rows,
+// other. Up to three columns come alone, as they are, and so do all without memory for more.
+template <class T, class CountRows, class Work>
+void in_panels(const dense_operands<T>& columns, const CountRows& count_b_rows, std::int64_t c_rows,
                std::int64_t piece, const Work& work) {
   const std::int64_t most = std::min<std::int64_t>(columns.columns, 8 * width<T>);
+  std::int64_t b_rows = 0;
   buffer<T> b, c;
-  if (most > 1) b = buffer<T>(b_rows * most), c = buffer<T>(std::min(piece, c_rows) * most);
+  if (columns.columns > 3) {
+    b_rows = count_b_rows();
+    b = buffer<T>(b_rows * most);
+    c = buffer<T>(std::min(piece, c_rows) * most);
+  }
   const std::int64_t step = b && c ? most : 1;
   for (std::int64_t j = 0; j < columns.columns; j += step) {
     const T* const from = columns.b + j * columns.ldb;

@@ -16,20 +16,21 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <type_traits>
 
 #include "common/matrix_view.h"
+#include "common/unroll.h"
 
 namespace qvx::spblas {
 
-// Diagonals by their distance from the main one, column less row: from `first` on, `last` excluded.
+// Diagonals by their distance from the main one (column less row), from `first` on, `last`
+// excluded.
 struct diagonals {
   static constexpr std::int64_t far = std::int64_t(1) << 61;
 
   std::int64_t first = -far, last = far;
 
-  bool hold(std::int64_t row, std::int64_t column) const {
-    return std::uint64_t(column - row - first) < std::uint64_t(last - first);
-  }
+  bool all() const { return first == -far && last == far; }
 };
 
 // The rows of a sparse matrix of blocks. Rows and columns are those of blocks and count from 0.
@@ -60,13 +61,36 @@ struct block_rows {
     return {values, columns, row_begin, row_end, origin, base, by_rows, known};
   }
 
-  // How many columns the blocks of the first `rows` rows reach, on some of the diagonals.
-  std::int64_t count_columns(std::int64_t rows, diagonals which = {}) const {
-    std::int64_t count = 0;
-    for (std::int64_t i = 0; i < rows; i++)
-      for (std::int64_t p = begin(i); p < end(i); p++)
-        if (which.hold(i, column(p))) count = std::max(count, column(p) + 1);
-    return count;
+  // body(position, column) for the blocks of a row on some of the diagonals. Columns are left as
+  // they are stored: whatever they index is moved back by the base.
+  template <class Body>
+  QVX_INLINE void each_block(std::int64_t row, diagonals which, const Body& body) const {
+    const std::int64_t low = base + row + which.first, last = end(row);
+    const auto count = std::uint64_t(which.last - which.first);
+    // The test would take as long as a few products of an element.
+    if constexpr (std::is_same_v<Order, constant<1>>)
+      if (which.all()) {
+        for (std::int64_t p = begin(row); p < last; p++) body(p, columns[p]);
+        return;
+      }
+    for (std::int64_t p = begin(row); p < last; p++) {
+      const std::int64_t column = columns[p];
+      if (std::uint64_t(column - low) < count) body(p, column);
+    }
+  }
+
+  // How many columns the first `rows` rows reach. Rows that follow each other in memory are taken
+  // as one.
+  std::int64_t count_columns(std::int64_t rows) const {
+    I largest[4] = {I(base - 1), I(base - 1), I(base - 1), I(base - 1)};
+    for (std::int64_t i = 0; i < rows;) {
+      std::int64_t p = begin(i), last = std::max(end(i), p);
+      for (i++; i < rows && begin(i) == last; i++) last = std::max(end(i), last);
+      for (; p + 4 <= last; p += 4)
+        unroll<4>([&](auto k) { largest[k] = std::max(largest[k], columns[p + k]); });
+      for (; p < last; p++) largest[0] = std::max(largest[0], columns[p]);
+    }
+    return *std::max_element(largest, largest + 4) - base + 1;
   }
 
   // body(first, last) for pieces of the rows that stay in the cache while several loops go over

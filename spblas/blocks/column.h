@@ -83,11 +83,9 @@ template <bool ByRows, class T, class I, class Order>
     in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
       strip<Rows, !ByRows, T> sums;
       const T* const lines = a.values + (ByRows ? row * a.order : row);
-      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
-        const std::int64_t j = a.column(p);
-        if (which.hold(i, j))
-          sums.add(lines + p * a.order * a.order, a.order, a.order, x + j * a.order);
-      }
+      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
+        sums.add(lines + p * a.order * a.order, a.order, a.order, x + (j - a.base) * a.order);
+      });
       sums.add_to(y + i * a.order + row, conjugate, by_alpha);
     });
 }
@@ -100,23 +98,16 @@ template <bool ByRows, class T, class I, class Order>
   T scaled[piece<Order>];
   for (std::int64_t i = first; i < last; i++)
     for (std::int64_t top = 0; top < a.order; top += piece<Order>) {
-      const auto count = [&] {
-        if constexpr (std::is_same_v<Order, std::int64_t>)
-          return std::min<std::int64_t>(a.order - top, piece<Order>);
-        else
-          return a.order;
-      }();
+      const auto count = rows_in_piece(a.order, top);
       for (std::int64_t k = 0; k < count; k++)
         store<1>(scaled + k, by_alpha * load<1>(x + i * a.order + top + k));
-      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
-        const std::int64_t j = a.column(p);
-        if (which.hold(i, j))
-          in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
-            strip<Rows, ByRows, T> sums;
-            sums.add(a.block(p).at(top, row), a.order, count, scaled);
-            sums.add_to(y + j * a.order + row, conjugate, no_factor{});
-          });
-      }
+      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
+        in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+          strip<Rows, ByRows, T> sums;
+          sums.add(a.block(p).at(top, row), a.order, count, scaled);
+          sums.add_to(y + (j - a.base) * a.order + row, conjugate, no_factor{});
+        });
+      });
     }
 }
 

@@ -104,19 +104,42 @@ QVX_INLINE inline void in_strips(Order rows, const Body& body) {
   }
 }
 
+// Elements of two rows in turn, as long as both last: few columns would leave one waiting for its
+// last addition.
+template <class Tile, class T, class I>
+QVX_INLINE inline void add_two_rows(const block_rows<T, I, constant<1>>& a, std::int64_t row,
+                                    const T* b, std::int64_t ldb, Tile (&sums)[2]) {
+  const auto add = [&](int r, std::int64_t p) QVX_INLINE {
+    sums[r].add(a.block(p), a.order, b + a.columns[p] * ldb, ldb);
+  };
+  std::int64_t p = a.begin(row), q = a.begin(row + 1);
+  const std::int64_t p_end = a.end(row), q_end = a.end(row + 1);
+  const std::int64_t both = std::min(p_end - p, q_end - q);
+  for (std::int64_t k = 0; k < both; k++) add(0, p++), add(1, q++);
+  for (; p < p_end; p++) add(0, p);
+  for (; q < q_end; q++) add(1, q);
+}
+
 template <int Columns, class T, class I, class Order>
 [[gnu::noinline]] void add_tile_products(block_rows<T, I, Order> a, std::int64_t first,
                                          std::int64_t last, diagonals which, bool conjugate,
                                          T alpha, dense_operands<T> to) {
   const multiplier<T> by_alpha(alpha);
-  for (std::int64_t i = first; i < last; i++)
+  const std::int64_t stride = a.order * to.ldb;
+  const T* const b = to.b - a.base * stride;
+  std::int64_t i = first;
+  if constexpr (std::is_same_v<Order, constant<1>> && column_packs<Columns, T>::count <= 2)
+    for (; which.all() && i + 2 <= last; i += 2) {
+      tile<1, Columns, T> sums[2];
+      add_two_rows(a, i, b, to.ldb, sums);
+      for (int r : {0, 1}) sums[r].add_to(to.c + (i + r) * to.ldc, to.ldc, conjugate, by_alpha);
+    }
+  for (; i < last; i++)
     in_strips(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
       tile<Rows, Columns, T> sums;
-      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
-        const std::int64_t j = a.column(p);
-        if (which.hold(i, j))
-          sums.add(a.block(p).sub(row, 0), a.order, to.b + j * a.order * to.ldb, to.ldb);
-      }
+      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
+        sums.add(a.block(p).sub(row, 0), a.order, b + j * stride, to.ldb);
+      });
       sums.add_to(to.c + (i * a.order + row) * to.ldc, to.ldc, conjugate, by_alpha);
     });
 }
@@ -124,29 +147,39 @@ template <int Columns, class T, class I, class Order>
 // Blocks of a high order go in pieces of so many rows.
 template <class Order>
 inline constexpr int piece = std::is_same_v<Order, std::int64_t> ? 32 : int(Order{});
+template <class Order>
+auto rows_in_piece(Order order, std::int64_t top) {
+  if constexpr (std::is_same_v<Order, std::int64_t>)
+    return std::min<std::int64_t>(order - top, piece<Order>);
+  else
+    return order;
+}
 
 template <int Columns, class T, class I, class Order>
 [[gnu::noinline]] void add_tile_transposed(block_rows<T, I, Order> a, std::int64_t first,
                                            std::int64_t last, diagonals which, bool conjugate,
                                            T alpha, dense_operands<T> to) {
+  using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
   T scaled[piece<Order> * Columns];
+  const std::int64_t stride = a.order * to.ldc;
+  T* const c = to.c - a.base * stride;
   for (std::int64_t i = first; i < last; i++)
     for (std::int64_t top = 0; top < a.order; top += piece<Order>) {
-      const std::int64_t count = std::min<std::int64_t>(a.order - top, piece<Order>);
+      const auto count = rows_in_piece(a.order, top);
       for (std::int64_t k = 0; k < count; k++)
-        for (int c = 0; c < Columns; c++)
-          store<1>(scaled + k * Columns + c,
-                   by_alpha * load<1>(to.b + (i * a.order + top + k) * to.ldb + c));
-      for (std::int64_t p = a.begin(i), end = a.end(i); p < end; p++) {
-        const std::int64_t j = a.column(p);
-        if (which.hold(i, j))
-          in_strips(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
-            tile<Rows, Columns, T> sums;
-            sums.add(a.block(p).sub(top, row).transposed(), count, scaled, Columns);
-            sums.add_to(to.c + (j * a.order + row) * to.ldc, to.ldc, conjugate, no_factor{});
-          });
-      }
+        unroll<packs::count>([&](auto n) QVX_INLINE {
+          constexpr int length = packs::length(n), column = n * packs::size;
+          const T* const b = to.b + (i * a.order + top + k) * to.ldb + column;
+          store<length>(scaled + k * Columns + column, by_alpha * load<length>(b));
+        });
+      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
+        in_strips(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+          tile<Rows, Columns, T> sums;
+          sums.add(a.block(p).sub(top, row).transposed(), count, scaled, Columns);
+          sums.add_to(c + j * stride + row * to.ldc, to.ldc, conjugate, no_factor{});
+        });
+      });
     }
 }
 

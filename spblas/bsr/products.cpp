@@ -81,7 +81,8 @@ struct kernel {
     const std::int64_t length = a.order * rows;
     const std::int64_t width = means.whole ? a.order * a.count_columns(rows) : length;
     const bool direct = means.direct != role::nothing;
-    in_panels(to, direct ? width : length, direct ? length : width, length + width, work);
+    in_panels(
+        to, [=] { return direct ? width : length; }, direct ? length : width, length + width, work);
   }
 };
 

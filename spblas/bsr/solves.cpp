@@ -23,7 +23,8 @@ void gauss(const I* lower, const I* stored_diagonal, const I* mb, const I* nrhs,
   if (count == 1) return work(0, 0, {x, 1, x, 1, 1});
   const dense_operands<T> to{x, *ldx, x, *ldx, count};
   if (Base == 0) return work(0, 0, to);
-  in_panels(to, 0, rows * a.order, rows * a.order, work);
+  in_panels(
+      to, [] { return std::int64_t(0); }, rows * a.order, rows * a.order, work);
 }
 
 template <class T>

@@ -84,6 +84,7 @@ template <class T, class I>
                            true,
                            1};
   const auto scale_rows = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
+    if (to.ldc == to.columns) return scale((end - from) * to.ldc, beta, to.c + from * to.ldc);
     for (std::int64_t i = from; i < end; i++) scale(to.columns, beta, to.c + i * to.ldc);
   };
   const auto add_rows = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
@@ -104,9 +105,11 @@ template <class T, class I>
   };
 
   if (by_rows) return work(first, c_rows, to);
-  std::int64_t b_rows = scatters || name.unit() ? rows : 0;
-  if (stored && !transposed) b_rows = std::max(b_rows, a.count_columns(rows, rule.own));
-  in_panels(to, b_rows, c_rows, scatters ? c_rows : 512, work);
+  const auto count_b_rows = [&] {
+    const std::int64_t own = scatters || name.unit() ? rows : 0;
+    return stored && !transposed ? std::max(own, a.count_columns(rows)) : own;
+  };
+  in_panels(to, count_b_rows, c_rows, scatters ? c_rows : 512, work);
 }
 
 }  // namespace qvx::spblas::csr
