@@ -102,7 +102,8 @@ struct block_rows {
   }
 };
 
-// What a stored value adds in a place: nothing, itself, its conjugate, its negative, or a one.
+// What a stored value adds in a place: nothing, itself, its conjugate, its negative, or (only on
+// the diagonal of a triangle) a one.
 enum class role { nothing, value, conjugate, negative, one };
 
 // What the values of a triangle stand for: `direct` at (i, j), `mirrored` at (j, i), and one role

@@ -19,16 +19,15 @@ template <int Columns, class T>
              last = use.lower ? use.mirrored : use.direct;
   for (std::int64_t i = 0; i < order; i++) {
     pack<T> row[packs::count] = {};
-    const auto add = [&](role r, matrix_view<const T> values, std::int64_t from, std::int64_t to)
-                         QVX_INLINE {
-                           if (r == role::nothing) return;
-                           tile<1, Columns, T> sums;
-                           sums.add(values.sub(i, from), to - from, b + from * ldb, ldb);
-                           unroll<packs::count>([&](auto k) QVX_INLINE {
-                             const pack<T> sum = sums.sum(0, k, r == role::conjugate);
-                             row[k] += r == role::negative ? -sum : sum;
-                           });
-                         };
+    const auto add = [&](role r, auto rows, std::int64_t from, std::int64_t to) QVX_INLINE {
+      if (r == role::nothing) return;
+      tile<1, Columns, T> sums;
+      sums.add(rows.sub(i, from), to - from, b + from * ldb, ldb);
+      unroll<packs::count>([&](auto k) QVX_INLINE {
+        const pack<T> sum = sums.sum(0, k, r == role::conjugate);
+        row[k] += r == role::negative ? -sum : sum;
+      });
+    };
     add(first, before, 0, i);
     if (use.diagonal == role::one)
       unroll<packs::count>([&](auto k) QVX_INLINE {

@@ -109,7 +109,7 @@ template <class T, class I>
     const std::int64_t own = scatters || name.unit() ? rows : 0;
     return stored && !transposed ? std::max(own, a.count_columns(rows)) : own;
   };
-  in_panels(to, count_b_rows, c_rows, scatters ? c_rows : 512, work);
+  in_panels(to, count_b_rows, c_rows, scatters ? c_rows : 128, work);
 }
 
 }  // namespace qvx::spblas::csr
