@@ -45,22 +45,29 @@ struct dense_matrix {
   }
 };
 
+// Neighbouring columns in packs. Three take a pack of two and one of one.
+template <int Columns, class T>
+struct column_packs {
+  static constexpr int size = std::min(Columns == 3 ? 2 : Columns, width<T>);
+  static constexpr int count = (Columns + size - 1) / size;
+  static constexpr int length(int i) { return std::min(size, Columns - i * size); }
+};
+
 // The elements of a row in `Columns` neighbouring columns, in registers.
 template <int Columns, class T>
 struct row_tile {
-  static constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
-  static constexpr int packs = (Columns + in_pack - 1) / in_pack;
-  pack<T> values[packs];
+  using packs = column_packs<Columns, T>;
+  pack<T> values[packs::count];
 
   template <class Matrix>
   QVX_INLINE void load(const Matrix& from, std::int64_t row) {
     each([&]<int Count>(auto i)
-             QVX_INLINE { values[i] = from.template load<Count>(row, i * in_pack); });
+             QVX_INLINE { values[i] = from.template load<Count>(row, i * packs::size); });
   }
   template <class Matrix>
   QVX_INLINE void store(const Matrix& to, std::int64_t row) const {
     each([&]<int Count>(auto i)
-             QVX_INLINE { to.template store<Count>(row, i * in_pack, values[i]); });
+             QVX_INLINE { to.template store<Count>(row, i * packs::size, values[i]); });
   }
 
   // Grows by f * (a row of the matrix).
@@ -68,15 +75,13 @@ struct row_tile {
   QVX_INLINE void add_multiple(const factor<std::remove_const_t<T>>& f, const Matrix& of,
                                std::int64_t row) {
     each([&]<int Count>(auto i)
-             QVX_INLINE { values[i] += f * of.template load<Count>(row, i * in_pack); });
+             QVX_INLINE { values[i] += f * of.template load<Count>(row, i * packs::size); });
   }
 
  private:
   template <class Body>
   QVX_INLINE static void each(const Body& body) {
-    unroll<packs>([&](auto i) QVX_INLINE {
-      body.template operator()<std::min(in_pack, Columns - i * in_pack)>(i);
-    });
+    unroll<packs::count>([&](auto i) QVX_INLINE { body.template operator()<packs::length(i)>(i); });
   }
 };
 

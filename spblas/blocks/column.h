@@ -2,7 +2,6 @@
 #pragma once
 
 #include "spblas/blocks/tile.h"
-#include "spblas/dense_matrix.h"
 
 namespace qvx::spblas::blocks {
 

@@ -7,6 +7,7 @@
 
 #include "common/unroll.h"
 #include "spblas/blocks/blocks.h"
+#include "spblas/dense_matrix.h"
 #include "spblas/row_sum.h"
 
 namespace qvx::spblas::blocks {
@@ -23,14 +24,6 @@ class multiplier {
   bool is_real_;
   real_of<T> real_;
   factor<T> whole_;
-};
-
-// Neighbouring columns in packs. Three take a pack of two and one of one.
-template <int Columns, class T>
-struct column_packs {
-  static constexpr int size = std::min(Columns == 3 ? 2 : Columns, width<T>);
-  static constexpr int count = (Columns + size - 1) / size;
-  static constexpr int length(int i) { return std::min(size, Columns - i * size); }
 };
 
 template <int Rows, int Columns, class T>

@@ -24,104 +24,142 @@ std::int64_t find_diagonal(csr_rows<T, I> a, std::int64_t row) {
   return k;
 }
 
+// The row of A that is at work, and what it leaves to the next.
+template <class T, class I>
+struct working_row {
+  csr_rows<T, I> a;
+  bool unit, conjugate;
+  std::int64_t row = 0, begin = 0, end = 0;
+  pivot<T> divisor{T(1)};
+  // Few columns keep the row solved before. It is needed last and at once, sooner than memory could
+  // give it back. Where many columns are at work, the wait doesn't show.
+  std::int64_t solved = a.base - 1;
+  pack<T> latest[2] = {};
+
+  void move_to(std::int64_t next) { row = next, begin = a.begin(next), end = a.end(next); }
+  bool has(std::int64_t k) const { return begin <= k && k < end; }
+  // Whether the entry found beside a unit diagonal is one to use.
+  bool uses(std::int64_t k) const { return unit && has(k) && a.columns[k] != row; }
+  // A row without any has the divisor zero.
+  void set_divisor(std::int64_t diagonal) {
+    const T d = has(diagonal) ? a.values[diagonal] : T(0);
+    divisor = pivot<T>(conjugate ? conj(d) : d);
+  }
+};
+
+// A row of X for a few right-hand sides, in registers, and the four ways to solve for it. In a row
+// of A, entries left of the diagonal stand before it, and those right of it behind. The one nearest
+// to the diagonal takes its place if it isn't stored.
+template <int Columns, bool Few, bool RowsContiguous, class T, class I>
+class solving {
+ public:
+  // The first of several blocks of columns sets the divisor for all.
+  QVX_INLINE solving(working_row<T, I>& at, dense_matrix<T, RowsContiguous> b, bool sets_divisor)
+      : at_(at), b_(b), sets_divisor_(sets_divisor) {
+    each([&](auto i) QVX_INLINE { x_[i] = get(at.row, i); });
+  }
+
+  QVX_INLINE void lower() {
+    std::int64_t k = at_.begin;
+    for (; k < at_.end && at_.a.columns[k] < at_.row; k++) subtract(k);
+    finish(k);
+  }
+  QVX_INLINE void upper() {
+    const std::int64_t diagonal = find_diagonal(at_.a, at_.row);
+    const std::int64_t last = diagonal + !at_.uses(diagonal);
+    for (std::int64_t k = at_.end - 1; k >= last; k--) subtract(k);
+    finish(diagonal);
+  }
+  QVX_INLINE void lower_transposed() {
+    std::int64_t diagonal = at_.end - 1;
+    while (diagonal >= at_.begin && at_.a.columns[diagonal] > at_.row) diagonal--;
+    finish(diagonal);
+    for (std::int64_t k = diagonal - !at_.uses(diagonal); k >= at_.begin; k--) subtract_from(k);
+  }
+  QVX_INLINE void upper_transposed() {
+    const std::int64_t diagonal = find_diagonal(at_.a, at_.row);
+    finish(diagonal);
+    for (std::int64_t k = diagonal + !at_.uses(diagonal); k < at_.end; k++) subtract_from(k);
+  }
+
+ private:
+  using packs = column_packs<Columns, T>;
+
+  template <class Body>
+  QVX_INLINE static void each(const Body& body) {
+    unroll<packs::count>(body);
+  }
+  template <int i>
+  QVX_INLINE pack<T> get(std::int64_t row, constant<i>) const {
+    return b_.template load<packs::length(i)>(row, i * packs::size);
+  }
+  template <int i>
+  QVX_INLINE void set(std::int64_t row, constant<i>, pack<T> v) const {
+    b_.template store<packs::length(i)>(row, i * packs::size, v);
+  }
+
+  QVX_INLINE auto entry(std::int64_t k) const {
+    const T* const v = at_.a.values + k;
+    if constexpr (is_complex<T>)
+      return factor<T>(repeated<T>(v->re), repeated<T>(v->im) * signs_);
+    else if constexpr (Columns == 1)
+      return load<1>(v);
+    else
+      return factor<T>(*v);
+  }
+  QVX_INLINE void subtract(std::int64_t k) {
+    const auto v = entry(k);
+    const std::int64_t other = at_.a.columns[k];
+    if (Few && other == at_.solved) [[unlikely]]
+      each([&](auto i) QVX_INLINE { x_[i] -= v * at_.latest[i]; });
+    else
+      each([&](auto i) QVX_INLINE { x_[i] -= v * get(other, i); });
+  }
+  QVX_INLINE void subtract_from(std::int64_t k) const {
+    const auto v = entry(k);
+    const std::int64_t other = at_.a.columns[k];
+    each([&](auto i) QVX_INLINE { set(other, i, get(other, i) - v * x_[i]); });
+  }
+  QVX_INLINE void finish(std::int64_t diagonal) {
+    if (!at_.unit) {
+      if (sets_divisor_) at_.set_divisor(diagonal);
+      each([&](auto i) QVX_INLINE { x_[i] = at_.divisor.divide(x_[i], packs::size); });
+    }
+    each([&](auto i) QVX_INLINE { set(at_.row, i, x_[i]); });
+    if constexpr (Few) each([&](auto i) QVX_INLINE { at_.latest[i] = x_[i]; });
+  }
+
+  working_row<T, I>& at_;
+  dense_matrix<T, RowsContiguous> b_;
+  bool sets_divisor_;
+  // A stored value as a factor, conjugated or not.
+  pack<T> signs_ = at_.conjugate ? repeated<T>(1, -1) : repeated<T>(-1, 1);
+  pack<T> x_[packs::count];
+};
+
 // op(A)*X = B for `count` columns: a single block of `Size`, or blocks of up to `Size` that each
 // row goes through before the next one.
-//
-// In a row, entries left of the diagonal stand before it, and those right of it behind. The one
-// nearest to the diagonal takes its place if it isn't stored; a row without any has the divisor
-// zero.
 template <triangle t, int Size, bool SingleBlock, bool RowsContiguous, class T, class I>
 void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate,
                    std::int64_t count, dense_matrix<T, RowsContiguous> b) {
-  // Few columns keep the row solved before. It is needed last and at once, sooner than memory could
-  // give it back. Where many columns are at work, the wait doesn't show.
-  constexpr bool few = SingleBlock && Size <= 2 * width<T>;
-  pack<T> latest[2] = {};
-  std::int64_t solved = a.base - 1;
-  // A stored value as a factor, conjugated or not.
-  [[maybe_unused]] const pack<T> signs = conjugate ? repeated<T>(1, -1) : repeated<T>(-1, 1);
-  pivot<T> by_d(T(1));  // the row's first block sets it
-
-  constexpr bool forwards = t.lower != t.transposed;
+  constexpr bool forwards = t.lower != t.transposed, few = SingleBlock && Size <= 2 * width<T>;
+  working_row<T, I> at{a, unit, conjugate};
   for (std::int64_t i = 0; i < rows; i++) {
-    const std::int64_t r = a.base + (forwards ? i : rows - 1 - i);
-    const std::int64_t begin = a.begin(r), end = a.end(r);
-    const auto in_row = [&](std::int64_t k) { return begin <= k && k < end; };
-    // Whether the entry found beside a unit diagonal is one to use.
-    const auto beside = [&](std::int64_t k) { return unit && in_row(k) && a.columns[k] != r; };
-
+    at.move_to(a.base + (forwards ? i : rows - 1 - i));
     const auto solve_block = [&]<int Columns>(constant<Columns>, std::int64_t column) QVX_INLINE {
-      // Three columns take a pack of two and one of one.
-      constexpr int in_pack = std::min(Columns == 3 ? 2 : Columns, width<T>);
-      constexpr int packs = (Columns + in_pack - 1) / in_pack;
-      pack<T> x[packs];
       // Memory is fast in one direction: from the last row on, the last columns come first.
       const auto block = b.from(SingleBlock || forwards ? column : count - Columns - column);
-
-      const auto get = [&]<int i>(std::int64_t row, constant<i>) QVX_INLINE {
-        return block.template load<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack);
-      };
-      const auto set = [&]<int i>(std::int64_t row, constant<i>, pack<T> v) QVX_INLINE {
-        block.template store<std::min(in_pack, Columns - i * in_pack)>(row, i * in_pack, v);
-      };
-      const auto entry = [&](std::int64_t k) QVX_INLINE {
-        if constexpr (is_complex<T>)
-          return factor<T>(repeated<T>(a.values[k].re), repeated<T>(a.values[k].im) * signs);
-        else if constexpr (Columns == 1)
-          return load<1>(a.values + k);
-        else
-          return factor<T>(a.values[k]);
-      };
-      const auto subtract = [&](std::int64_t k) QVX_INLINE {
-        const auto v = entry(k);
-        const std::int64_t other = a.columns[k];
-        if (few && other == solved) [[unlikely]]
-          unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * latest[i]; });
-        else
-          unroll<packs>([&](auto i) QVX_INLINE { x[i] -= v * get(other, i); });
-      };
-      const auto subtract_from_other = [&](std::int64_t k) QVX_INLINE {
-        const auto v = entry(k);
-        const std::int64_t other = a.columns[k];
-        unroll<packs>([&](auto i) QVX_INLINE { set(other, i, get(other, i) - v * x[i]); });
-      };
-      const auto finish = [&](std::int64_t diagonal) QVX_INLINE {
-        if (!unit) {
-          if (SingleBlock || column == 0) {
-            const T d = in_row(diagonal) ? a.values[diagonal] : T(0);
-            by_d = pivot<T>(conjugate ? conj(d) : d);
-          }
-          unroll<packs>([&](auto i) QVX_INLINE { x[i] = by_d.divide(x[i], in_pack); });
-        }
-        unroll<packs>([&](auto i) QVX_INLINE { set(r, i, x[i]); });
-        if constexpr (few) unroll<packs>([&](auto i) QVX_INLINE { latest[i] = x[i]; });
-      };
-
-      unroll<packs>([&](auto i) QVX_INLINE { x[i] = get(r, i); });
-      if constexpr (t.lower && !t.transposed) {
-        std::int64_t k = begin;
-        for (; k < end && a.columns[k] < r; k++) subtract(k);
-        finish(k);
-      } else if constexpr (!t.transposed) {
-        const std::int64_t diagonal = find_diagonal(a, r), last = diagonal + !beside(diagonal);
-        for (std::int64_t k = end - 1; k >= last; k--) subtract(k);
-        finish(diagonal);
-      } else if constexpr (t.lower) {
-        std::int64_t diagonal = end - 1;
-        while (diagonal >= begin && a.columns[diagonal] > r) diagonal--;
-        finish(diagonal);
-        for (std::int64_t k = diagonal - !beside(diagonal); k >= begin; k--) subtract_from_other(k);
-      } else {
-        const std::int64_t diagonal = find_diagonal(a, r);
-        finish(diagonal);
-        for (std::int64_t k = diagonal + !beside(diagonal); k < end; k++) subtract_from_other(k);
-      }
+      solving<Columns, few, RowsContiguous, T, I> x(at, block, SingleBlock || column == 0);
+      if constexpr (t.transposed)
+        t.lower ? x.lower_transposed() : x.upper_transposed();
+      else
+        t.lower ? x.lower() : x.upper();
     };
     if constexpr (SingleBlock)
       solve_block(constant<Size>{}, 0);
     else
       in_blocks<Size>(count, solve_block);
-    solved = r;
+    at.solved = at.row;
   }
 }
 
