@@ -42,11 +42,12 @@ class csr_rows {
 
   // Asks for as many entries as the next `count` rows have, some rows ahead if these lie in order.
   // The processor sees by itself what comes, but late: products with a large matrix are up to 1.4
-  // times faster this way.
+  // times faster this way. Long rows it sees in time.
   QVX_INLINE void fetch_ahead(std::int64_t row, int count = 1) const {
     constexpr std::int64_t distance = 256, line = 64 / std::max(sizeof(T), sizeof(I));
     std::int64_t entries = 0;
     for (int i = 0; i < count; i++) entries += end(row + i) - begin(row + i);
+    if (entries > distance) return;
     for (std::int64_t k = begin(row); k < begin(row) + entries; k += line) {
       _mm_prefetch(reinterpret_cast<const char*>(columns + k + distance), _MM_HINT_T0);
       _mm_prefetch(reinterpret_cast<const char*>(values + k + distance), _MM_HINT_T0);
