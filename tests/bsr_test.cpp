@@ -126,8 +126,8 @@ TYPED_TEST(Bsr, ProductsMatchSingleValues) {
   const I mb = block_rows, shift = 2, senseless = -77;
 
   const auto test = [&](const std::string& kind, std::array<int, 3> codes, int base, I lb, I n) {
-    const std::string name = TypeParam::prefix().substr(0, TypeParam::prefix().size() - 1) +
-                             (base == 0 ? "cspblas_" : "") + letter<T> + "bsrmm" + kind;
+    const std::string name =
+        TypeParam::family() + (base == 0 ? "cspblas_" : "") + letter<T> + "bsrmm" + kind;
     SCOPED_TRACE(name + " codes " + std::to_string(codes[0]) + std::to_string(codes[1]) +
                  std::to_string(codes[2]) + " lb " + std::to_string(lb) + " n " +
                  std::to_string(n));
@@ -308,7 +308,7 @@ TYPED_TEST(Bsr, ColumnsDontDependOnNeighbours) {
   using I = typename TypeParam::I;
   const I mb = block_rows, one = 1, shift = 0, n = 23;
   const T alpha = random_values<T>(1, 3)[0];
-  const std::string prefix = TypeParam::prefix().substr(0, TypeParam::prefix().size() - 1);
+  const std::string prefix = TypeParam::family();
   for (const int base : {0, 1})
     for (const I lb : orders) {
       std::mt19937 random(1);

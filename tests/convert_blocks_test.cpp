@@ -8,7 +8,7 @@ namespace {
 using namespace qvx;
 using namespace qvx::test;
 
-TYPED_TEST_SUITE(Convert, kinds);
+TYPED_TEST_SUITE(Convert, all_kernels);
 
 // Rows with entries on some of seven diagonals, in any order, some places twice.
 template <class T>
@@ -57,9 +57,9 @@ TYPED_TEST(Convert, RowsToDiagonals) {
             count({mode >= 10 ? 77 : I(given.size())}), info({77}),
             rest_columns(this->untouched_indices(rest.size())),
             rest_pointers(this->untouched_indices(std::size_t(n) + 1));
-        this->call("qvx_", "csrdia", job{0, base, other, 77, 77, mode}, n, a.values, a.columns,
-                   a.pointers, values, ld, to_offsets, count, rest_values, rest_columns,
-                   rest_pointers, info);
+        call<TypeParam, signature::conversion::csrdia>(
+            "qvx_", "csrdia", job{0, base, other, 77, 77, mode}, n, a.values, a.columns, a.pointers,
+            values, ld, to_offsets, count, rest_values, rest_columns, rest_pointers, info);
         EXPECT_EQ(info[0], 77);
         EXPECT_EQ(count[0], I(offsets.size()));
         EXPECT_EQ(this->read(to_offsets), offsets);
@@ -80,6 +80,7 @@ TYPED_TEST(Convert, DiagonalsToRows) {
   std::vector<T> values(std::size_t(ld) * offsets.size());
   for (T& value : values) value = random() % 4 ? random_value<T>(random) : -T(0);
   const I count = I(offsets.size());
+  T* const no_rest = nullptr;
   for (const I base : {0, 1})
     for (const I with_zeros : {0, 1}) {
       entries<T> all;
@@ -93,8 +94,9 @@ TYPED_TEST(Convert, DiagonalsToRows) {
       guarded<T> to_values(this->untouched(all.size()));
       guarded<I> columns(this->untouched_indices(all.size())),
           pointers(this->untouched_indices(std::size_t(n) + 1)), info({77});
-      this->call("qvx_", "csrdia", job{1, base, 77, 77, 77, with_zeros}, n, to_values, columns,
-                 pointers, values, ld, offsets, count, info, info, info, info);
+      call<TypeParam, signature::conversion::csrdia>(
+          "qvx_", "csrdia", job{1, base, 77, 77, 77, with_zeros}, n, to_values, columns, pointers,
+          values, ld, offsets, count, no_rest, info, info, info);
       EXPECT_EQ(info[0], 77);
       EXPECT_EQ(this->read(to_values), expected.values);
       EXPECT_EQ(this->read(columns), expected.columns);
@@ -117,7 +119,7 @@ TYPED_TEST(Convert, BlocksBothWays) {
       std::size_t next = 0;
       for (i64 row = 0; row < block_rows; row++) {
         const std::size_t before = block_columns.size();
-        for (; next < all.size() && std::get<0>(all[next]) / size == row; next++) {
+        for (; next < all.size() && all[next].row / size == row; next++) {
           const auto& [i, j, value] = all[next];
           const auto begin = block_columns.begin() + i64(before);
           const auto b =
@@ -136,8 +138,9 @@ TYPED_TEST(Convert, BlocksBothWays) {
         guarded<T> values(this->untouched(block_values.size()));
         guarded<I> columns(this->untouched_indices(block_columns.size())),
             pointers(this->untouched_indices(block_pointers.size())), info({77});
-        this->call("qvx_", "csrbsr", job{0, base, other, 77, 77, fill}, m, size, ld, a.values,
-                   a.columns, a.pointers, values, columns, pointers, info);
+        call<TypeParam, signature::conversion::csrbsr>(
+            "qvx_", "csrbsr", job{0, base, other, 77, 77, fill}, m, size, ld, a.values, a.columns,
+            a.pointers, values, columns, pointers, info);
         EXPECT_EQ(info[0], 0);
         EXPECT_TRUE(this->read(values) ==
                     (fill > 0 ? block_values : this->untouched(block_values.size())));
@@ -168,9 +171,10 @@ TYPED_TEST(Convert, BlocksBothWays) {
           guarded<T> values(this->untouched(expanded.size()));
           guarded<I> columns(this->untouched_indices(expanded.size())),
               pointers(this->untouched_indices(expected.pointers.size())), info({77});
-          this->call("qvx_", "csrbsr", job{2, base, other, without_zeros, 77, with_values},
-                     block_rows, size, ld, values, columns, pointers, block_values, block_columns,
-                     block_pointers, info);
+          call<TypeParam, signature::conversion::csrbsr>(
+              "qvx_", "csrbsr", job{2, base, other, without_zeros, 77, with_values}, block_rows,
+              size, ld, values, columns, pointers, block_values, block_columns, block_pointers,
+              info);
           EXPECT_EQ(info[0], 0);
           EXPECT_EQ(this->read(values),
                     with_values ? expected.values : this->untouched(expanded.size()));
@@ -193,8 +197,9 @@ TYPED_TEST(Convert, RefusalsChangeNothing) {
     guarded<T> values({T(77)});
     guarded<I> columns({77}), pointers({77}), info({77});
     if (c.refused) core::refuse_requests(1, 1);
-    this->call("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 1}, n, c.size, c.ld, a.values, a.columns,
-               a.pointers, values, columns, pointers, info);
+    call<TypeParam, signature::conversion::csrbsr>("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 1}, n,
+                                                   c.size, c.ld, a.values, a.columns, a.pointers,
+                                                   values, columns, pointers, info);
     core::refuse_requests(0, 0);
     EXPECT_EQ(info[0], c.info);
     EXPECT_EQ(columns[0], 77);
@@ -203,8 +208,9 @@ TYPED_TEST(Convert, RefusalsChangeNothing) {
   guarded<T> values({T(77)});
   guarded<I> offsets({77}), count({77}), pointers({77}), info({77});
   core::refuse_requests(1, 1);
-  this->call("qvx_", "csrdia", job{0, 0, 0, 0, 0, 11}, n, a.values, a.columns, a.pointers, values,
-             n, offsets, count, values, offsets, pointers, info);
+  call<TypeParam, signature::conversion::csrdia>("qvx_", "csrdia", job{0, 0, 0, 0, 0, 11}, n,
+                                                 a.values, a.columns, a.pointers, values, n,
+                                                 offsets, count, values, offsets, pointers, info);
   core::refuse_requests(0, 0);
   EXPECT_EQ(info[0], -1);
   EXPECT_EQ(count[0], 77);
@@ -218,18 +224,20 @@ TYPED_TEST(Convert, NegativeSizesCountAsZero) {
   const I* pointers = &cells[1];
   guarded<T> values({});
   guarded<I> none({}), to({77}), count({77}), info({77});
-  this->call("qvx_", "csrcoo", job{0, 0, 0, 0, 0, 3}, n, values, none, pointers, count, values,
-             none, none, info);
+  call<TypeParam, signature::conversion::csrcoo>("qvx_", "csrcoo", job{0, 0, 0, 0, 0, 3}, n, values,
+                                                 none, pointers, count, values, none, none, info);
   EXPECT_EQ(info[0], 0);
   EXPECT_EQ(count[0], 0);
-  this->call("qvx_", "csrcsc", job{0, 0, 1, 0, 0, 1}, n, values, none, pointers, values, none, to,
-             info);
+  call<TypeParam, signature::conversion::csrcsc>("qvx_", "csrcsc", job{0, 0, 1, 0, 0, 1}, n, values,
+                                                 none, pointers, values, none, to, info);
   EXPECT_EQ(to[0], 1);
-  this->call("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 1}, n, one, one, values, none, pointers, values,
-             none, to, info);
+  call<TypeParam, signature::conversion::csrbsr>("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 1}, n, one,
+                                                 one, values, none, pointers, values, none, to,
+                                                 info);
   EXPECT_EQ(to[0], 0);
-  this->call("qvx_", "csrdia", job{0, 0, 1, 0, 0, 11}, n, values, none, pointers, values, one, none,
-             count, values, none, to, info);
+  call<TypeParam, signature::conversion::csrdia>("qvx_", "csrdia", job{0, 0, 1, 0, 0, 11}, n,
+                                                 values, none, pointers, values, one, none, count,
+                                                 values, none, to, info);
   EXPECT_EQ(to[0], 1);
   EXPECT_EQ(info[0], 0);
 }
@@ -273,8 +281,9 @@ TYPED_TEST(Convert, SkylinesBothWays) {
           const bool full = fill == 0 && capacity < total;
           guarded<T> values(this->untouched(profile.size()));
           guarded<I> pointers(this->untouched_indices(lengths.size())), info({77});
-          this->call("qvx_", "csrsky", job{0, base, other, upper, capacity, fill}, n, a.values,
-                     a.columns, a.pointers, values, pointers, info);
+          call<TypeParam, signature::conversion::csrsky>(
+              "qvx_", "csrsky", job{0, base, other, upper, capacity, fill}, n, a.values, a.columns,
+              a.pointers, values, pointers, info);
           EXPECT_EQ(info[0], fill ? 77 : full);
           EXPECT_EQ(this->read(pointers), from(full && !upper ? 1 : other));
           EXPECT_EQ(this->read(values), full || fill ? this->untouched(profile.size()) : profile);
@@ -282,8 +291,9 @@ TYPED_TEST(Convert, SkylinesBothWays) {
         guarded<T> values(this->untouched(back.size()));
         guarded<I> columns(this->untouched_indices(back.size())),
             pointers(this->untouched_indices(lengths.size())), info({77});
-        this->call("qvx_", "csrsky", job{1, base, other, upper, 0, 0}, n, values, columns, pointers,
-                   profile, from(other), info);
+        call<TypeParam, signature::conversion::csrsky>(
+            "qvx_", "csrsky", job{1, base, other, upper, 0, 0}, n, values, columns, pointers,
+            profile, from(other), info);
         EXPECT_EQ(info[0], 77);
         EXPECT_EQ(this->read(values), expected.values);
         EXPECT_EQ(this->read(columns), expected.columns);
@@ -296,14 +306,13 @@ TYPED_TEST(Convert, SkylinesBothWays) {
 // A profile of more than 2^31 places, from an entry in the first column of every row.
 TEST(ConvertSkyline, TellsThatAHugeProfileDoesNotFit) {
   const i32 n = 66000, job[] = {0, 0, 0, 0, std::numeric_limits<i32>::max(), 0};
-  const std::vector<float> values(std::size_t(n), 1);
-  const std::vector<i32> columns(std::size_t(n), 0);
-  std::vector<i32> pointers(std::size_t(n) + 1), sky_pointers(pointers.size());
+  std::vector<float> values(std::size_t(n), 1);
+  std::vector<i32> columns(std::size_t(n), 0), pointers(std::size_t(n) + 1),
+      sky_pointers(pointers.size());
   for (i32 i = 0; i <= n; i++) pointers[std::size_t(i)] = i;
   i32 info = 77;
-  entry<void(const i32*, const i32*, const float*, const i32*, const i32*, float*, i32*, i32*)>(
-      "qvx_spblas_lp64_tq9_qvx_scsrsky")(job, &n, values.data(), columns.data(), pointers.data(),
-                                         nullptr, sky_pointers.data(), &info);
+  entry<signature::conversion::csrsky<float, i32>>("qvx_spblas_lp64_tq9_qvx_scsrsky")(
+      job, &n, values.data(), columns.data(), pointers.data(), nullptr, sky_pointers.data(), &info);
   EXPECT_EQ(info, 1);
 }
 

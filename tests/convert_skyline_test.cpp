@@ -6,7 +6,7 @@ namespace {
 using namespace qvx;
 using namespace qvx::test;
 
-TYPED_TEST_SUITE(Convert, kinds);
+TYPED_TEST_SUITE(Convert, all_kernels);
 
 // Row i of a lower triangle from a random column to the diagonal, small beside the diagonal.
 template <class T, class I>
@@ -67,14 +67,17 @@ TYPED_TEST(Convert, MultipliesWithSkylines) {
 
             const auto multiply = [&](I columns, const T* from, guarded<T>& c, I f1, I f2) {
               if (kernel == "skymmgk")
-                this->call("", kernel, f1, m, m, columns, f2, diagonal, alpha, a.values, a.pointers,
-                           from, ldb, c, ldc);
+                call<TypeParam, signature::skyline::skymmgk>("", kernel, f1, m, m, columns, f2,
+                                                             diagonal, alpha, a.values, a.pointers,
+                                                             from, ldb, c, ldc);
               else if (skew)
-                this->call("", kernel, f1, m, m, columns, f2, alpha, a.values, a.pointers, from,
-                           ldb, c, ldc);
+                call<TypeParam, signature::skyline::skymmkk>("", kernel, f1, m, m, columns, f2,
+                                                             alpha, a.values, a.pointers, from, ldb,
+                                                             c, ldc);
               else
-                this->call("", kernel, m, m, columns, diagonal, alpha, a.values, a.pointers, from,
-                           ldb, c, ldc);
+                call<TypeParam, signature::skyline::skymmsk>("", kernel, m, m, columns, diagonal,
+                                                             alpha, a.values, a.pointers, from, ldb,
+                                                             c, ldc);
             };
             guarded<T> c(before), same(before);
             multiply(n, b.data(), c, transposed, upper);
@@ -126,7 +129,8 @@ TYPED_TEST(Convert, SolvesWithSkylines) {
             }
             if (!diagonal) a.spoil_diagonal();
             guarded<T> x(right);
-            this->call("", "skysvk", transposed, m, upper, diagonal, m, a.values, a.pointers, x);
+            call<TypeParam, signature::skyline::skysvk>("", "skysvk", transposed, m, upper,
+                                                        diagonal, m, a.values, a.pointers, x);
             for (i64 i = 0; i < m; i++)
               expect_close<T>(x[i], widen(solution[std::size_t(i)]), 4, "solve");
           }

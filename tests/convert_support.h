@@ -1,50 +1,43 @@
-// What the tests of the sparse conversions share: calls by name for every element type and integer
-// width, random sparse matrices.
+// What the tests of the sparse conversions share: calls with arrays and scalars, random matrices.
 #pragma once
 
 #include <algorithm>
 #include <array>
-#include <tuple>
 #include <utility>
 
-#include "support.h"
+#include "sparse_support.h"
 
 namespace qvx::test {
 
 template <class T>
-using entries = std::vector<std::tuple<i64, i64, T>>;  // row, column, value
+using entries = std::vector<stored_entry<T>>;
 
-template <class T, class Integer>
-struct kind {
-  using value = T;
-  using integer = Integer;
-};
+// What an argument is passed as: its address, or that of its first element.
+template <class X>
+auto pointer_to(X& x) {
+  if constexpr (std::is_pointer_v<X>)
+    return const_cast<std::remove_const_t<std::remove_pointer_t<X>>*>(x);
+  else if constexpr (requires { x.data(); })
+    return pointer_to(*x.data());
+  else
+    return const_cast<std::remove_const_t<X>*>(&x);
+}
 
-// Calls entries with arrays and scalars, all by address.
-template <class Kind>
+// call<Kernels, its type>(what stands before the precision, what stands after it, arguments...)
+template <class Kernels, template <class, class> class Signature, class... Arguments>
+void call(const std::string& before, const std::string& after, Arguments&&... arguments) {
+  using T = typename Kernels::T;
+  entry<Signature<T, typename Kernels::I>>(Kernels::family() + before + letter<T> +
+                                           after)(pointer_to(arguments)...);
+}
+
+template <class Kernels>
 class Convert : public testing::Test {
  protected:
-  using T = typename Kind::value;
-  using I = typename Kind::integer;
+  using T = typename Kernels::T;
+  using I = typename Kernels::I;
   using indices = std::vector<I>;
   using job = std::array<I, 6>;
-
-  template <class... Arguments>
-  static void call(const std::string& before, const std::string& after, Arguments&&... arguments) {
-    const std::string family = sizeof(I) == 4 ? "qvx_spblas_lp64_tq9_" : "qvx_spblas_tq9_";
-    entry<void(decltype(address(arguments))...)>(family + before + letter<T> +
-                                                 after)(address(arguments)...);
-  }
-
-  template <class X>
-  static void* address(X& x) {
-    if constexpr (std::is_pointer_v<X>)
-      return const_cast<void*>(static_cast<const void*>(x));
-    else if constexpr (requires { x.data(); })
-      return const_cast<void*>(static_cast<const void*>(x.data()));
-    else
-      return const_cast<void*>(static_cast<const void*>(&x));
-  }
 
   // Rows one after another in compressed arrays.
   struct csr {
@@ -66,9 +59,10 @@ class Convert : public testing::Test {
     std::mt19937 random(seed);
     entries<T> all;
     for (i64 i = 0; i < rows; i++)
-      for (i64 k = i % 4 == 2 ? 0 : i64(random() % 6); k > 0; k--)
-        all.emplace_back(i, random() % unsigned(columns),
-                         random() % 8 ? random_value<T>(random) : T(0));
+      for (i64 k = i % 4 == 2 ? 0 : i64(random() % 6); k > 0; k--) {
+        const int column = int(random() % unsigned(columns));
+        all.push_back({int(i), column, random() % 8 ? random_value<T>(random) : T(0)});
+      }
     return all;
   }
 
@@ -80,10 +74,6 @@ class Convert : public testing::Test {
   static constexpr std::pair<I, I> base_pairs[] = {{0, 0}, {0, 1}, {1, 0}, {1, 1}};
 };
 
-using kinds =
-    testing::Types<kind<float, i64>, kind<double, i64>, kind<cfloat, i64>, kind<cdouble, i64>,
-                   kind<float, i32>, kind<double, i32>, kind<cfloat, i32>, kind<cdouble, i32>>;
-
 #define USE_KIND                                          \
   using T = typename TestFixture::T;                      \
   using I = typename TestFixture::I;                      \
@@ -92,8 +82,8 @@ using kinds =
   using indices [[maybe_unused]] = typename TestFixture::indices
 
 template <class T>
-bool sorted_place(const std::tuple<i64, i64, T>& a, const std::tuple<i64, i64, T>& b) {
-  return std::tie(std::get<0>(a), std::get<1>(a)) < std::tie(std::get<0>(b), std::get<1>(b));
+bool sorted_place(const stored_entry<T>& a, const stored_entry<T>& b) {
+  return std::pair(a.row, a.column) < std::pair(b.row, b.column);
 }
 
 }  // namespace qvx::test

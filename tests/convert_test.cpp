@@ -5,14 +5,14 @@ namespace {
 using namespace qvx;
 using namespace qvx::test;
 
-TYPED_TEST_SUITE(Convert, kinds);
+TYPED_TEST_SUITE(Convert, all_kernels);
 
 TYPED_TEST(Convert, FillsAndChecksValues) {
   USE_KIND;
   T x = nan_value<T>();
-  this->call("", "ones", x);
+  call<TypeParam, signature::conversion::ones>("", "ones", x);
   EXPECT_TRUE(same_bits(x, T(1)));
-  this->call("", "neones", x);
+  call<TypeParam, signature::conversion::ones>("", "neones", x);
   EXPECT_TRUE(same_bits(x, -T(1)));
 
   std::vector<std::pair<T, I>> cases = {{T(0), 0}, {-T(0), 0}, {nan_value<T>(), 1}, {T(3), 1}};
@@ -22,13 +22,13 @@ TYPED_TEST(Convert, FillsAndChecksValues) {
   }
   for (const auto& [value, expected] : cases) {
     guarded<I> flag({77});
-    this->call("", "zerocheck", value, flag);
+    call<TypeParam, signature::conversion::zerocheck>("", "zerocheck", value, flag);
     EXPECT_EQ(flag[0], expected);
   }
 
   for (const I count : {-1, 0, 5}) {
     guarded<T> values(this->untouched(7));
-    this->call("", "zeros", values, count);
+    call<TypeParam, signature::conversion::zeros>("", "zeros", values, count);
     for (i64 k = 0; k < 7; k++) EXPECT_TRUE(same_bits(values[k], k < count ? T(0) : T(77)));
   }
 }
@@ -44,7 +44,7 @@ TYPED_TEST(Convert, UpdatesDenseMatrices) {
     const auto before =
         zero ? std::vector<T>(std::size_t(ldy * n), nan_value<T>()) : random_values<T>(ldy * n, 2);
     guarded<T> y(before);
-    this->call("", "matcopy", m, n, y, ldy, x, ldx, beta);
+    call<TypeParam, signature::conversion::matcopy>("", "matcopy", m, n, y, ldy, x, ldx, beta);
     for (I j = 0; j < n; j++)
       for (I i = 0; i < ldy; i++) {
         const T old = before[std::size_t(i + j * ldy)], added = x[std::size_t(i % m + j * ldx)];
@@ -67,10 +67,14 @@ TYPED_TEST(Convert, SortsRowsAndKeepsEqualColumnsInOrder) {
   for (const I base : {0, 1}) {
     csr a(all, 6, base);
     const csr sorted(expected, 6, base);
-    this->call("", "sortrow", I(1), I(0), a.pointers, a.columns, a.values);
+    call<TypeParam, signature::conversion::sortrow>("", "sortrow", I(1), I(0), a.pointers,
+                                                    a.columns, a.values);
     EXPECT_EQ(a.columns, csr(all, 6, base).columns);
-    this->call("", "sortrow", I(1), I(base == 1 ? 3 : 6), a.pointers, a.columns, a.values);
-    if (base == 1) this->call("", "sortrow", I(4), I(6), a.pointers, a.columns, a.values);
+    call<TypeParam, signature::conversion::sortrow>("", "sortrow", I(1), I(base == 1 ? 3 : 6),
+                                                    a.pointers, a.columns, a.values);
+    if (base == 1)
+      call<TypeParam, signature::conversion::sortrow>("", "sortrow", I(4), I(6), a.pointers,
+                                                      a.columns, a.values);
     EXPECT_EQ(a.columns, sorted.columns);
     EXPECT_EQ(a.values, sorted.values);
   }
@@ -84,15 +88,16 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
   for (const auto& [base, other] : this->base_pairs) {
     csr a(all, n, base), in_other_base(all, n, other);
     indices rows;
-    for (const auto& e : all) rows.push_back(I(std::get<0>(e) + other));
+    for (const auto& e : all) rows.push_back(I(e.row + other));
 
     for (I fill = 0; fill < 5; fill++)
       for (const I capacity : {count, I(count - 1)}) {
         guarded<T> values(this->untouched(all.size()));
         guarded<I> to_rows(this->untouched_indices(all.size())),
             to_columns(this->untouched_indices(all.size())), found({77}), info({77});
-        this->call("qvx_", "csrcoo", job{0, base, other, 77, capacity, fill}, n, a.values,
-                   a.columns, a.pointers, found, values, to_rows, to_columns, info);
+        call<TypeParam, signature::conversion::csrcoo>(
+            "qvx_", "csrcoo", job{0, base, other, 77, capacity, fill}, n, a.values, a.columns,
+            a.pointers, found, values, to_rows, to_columns, info);
         const I expected = capacity < count ? 1 : fill < 1 || fill > 3 ? 2 : 0;
         const auto kept = this->untouched_indices(all.size());
         EXPECT_EQ(info[0], expected);
@@ -113,8 +118,7 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
       from_values.push_back(value);
     }
     auto by_row = shuffled;
-    std::stable_sort(by_row.begin(), by_row.end(),
-                     [](auto& x, auto& y) { return std::get<0>(x) < std::get<0>(y); });
+    std::stable_sort(by_row.begin(), by_row.end(), [](auto& x, auto& y) { return x.row < y.row; });
     auto by_place = shuffled;
     std::stable_sort(by_place.begin(), by_place.end(), sorted_place<T>);
 
@@ -124,8 +128,9 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
           guarded<T> values(this->untouched(all.size()));
           guarded<I> columns(this->untouched_indices(all.size())),
               pointers(this->untouched_indices(std::size_t(n) + 1)), info({77});
-          this->call("qvx_", "csrcoo", job{direction, base, other, 77, capacity, fill}, n, values,
-                     columns, pointers, count, from_values, from_rows, from_columns, info);
+          call<TypeParam, signature::conversion::csrcoo>(
+              "qvx_", "csrcoo", job{direction, base, other, 77, capacity, fill}, n, values, columns,
+              pointers, count, from_values, from_rows, from_columns, info);
           const bool full = fill == 0 && capacity < count;
           EXPECT_EQ(info[0], full);
           if (full) continue;
@@ -157,11 +162,13 @@ TYPED_TEST(Convert, ColumnsBothWays) {
               pointers(this->untouched_indices(std::size_t(n) + 1)), info({77});
           const job j{direction, base, other, 77, 77, fill};
           if (direction == 0)
-            this->call("qvx_", "csrcsc", j, n, from.values, from.columns, from.pointers, values,
-                       lines, pointers, info);
+            call<TypeParam, signature::conversion::csrcsc>("qvx_", "csrcsc", j, n, from.values,
+                                                           from.columns, from.pointers, values,
+                                                           lines, pointers, info);
           else
-            this->call("qvx_", "csrcsc", j, n, values, lines, pointers, from.values, from.columns,
-                       from.pointers, info);
+            call<TypeParam, signature::conversion::csrcsc>("qvx_", "csrcsc", j, n, values, lines,
+                                                           pointers, from.values, from.columns,
+                                                           from.pointers, info);
           EXPECT_EQ(info[0], 0);
           EXPECT_EQ(this->read(pointers), expected.pointers);
           EXPECT_EQ(this->read(lines), expected.columns);
@@ -189,8 +196,9 @@ TYPED_TEST(Convert, LargeMatricesToColumns) {
     indices rows(all.size()), pointers(std::size_t(n) + 1);
     I info = 77;
     if (refused) core::refuse_requests(2, 1);
-    this->call("qvx_", "csrcsc", job{0, 1, 0, 0, 0, 1}, n, from.values, from.columns, from.pointers,
-               values, rows, pointers, info);
+    call<TypeParam, signature::conversion::csrcsc>("qvx_", "csrcsc", job{0, 1, 0, 0, 0, 1}, n,
+                                                   from.values, from.columns, from.pointers, values,
+                                                   rows, pointers, info);
     core::refuse_requests(0, 0);
     EXPECT_EQ(info, 0);
     EXPECT_TRUE(pointers == expected.pointers && rows == expected.columns);
@@ -234,11 +242,12 @@ TYPED_TEST(Convert, DenseToRows) {
               guarded<T> values(this->untouched(std::size_t(capacity)));
               guarded<I> columns(this->untouched_indices(std::size_t(capacity))),
                   pointers(this->untouched_indices(std::size_t(m) + 1)), info({77});
-              this->call("qvx_", "dnscsr", job{0, by_columns, base, part, limit, storing}, m, n,
-                         matrix, ld, values, columns, pointers, info);
+              call<TypeParam, signature::conversion::dnscsr>(
+                  "qvx_", "dnscsr", job{0, by_columns, base, part, limit, storing}, m, n, matrix,
+                  ld, values, columns, pointers, info);
               // Rows that are complete, from 0 to `rows` - 1.
               const bool full = storing && capacity < count;
-              const I rows = part == 3 ? 0 : full ? I(std::get<0>(all[std::size_t(capacity)])) : m;
+              const I rows = part == 3 ? 0 : full ? I(all[std::size_t(capacity)].row) : m;
               EXPECT_EQ(info[0], full ? rows + 1 : 0);
               auto expected_pointers = this->untouched_indices(std::size_t(m) + 1);
               std::copy_n(expected.pointers.begin(), rows + 1, expected_pointers.begin());
@@ -260,7 +269,7 @@ TYPED_TEST(Convert, RowsToDense) {
   for (const I by_columns : {0, 1})
     for (const I part : {0, 1, 2, 7})
       for (const I base : {0, 1})
-        for (const I wrong_row : {0, 101}) {
+        for (const I wrong_row : {I(0), I(all[all.size() / 2].row + 1)}) {
           csr a(all, m, base);
           const auto wrong = wrong_row ? a.pointers[std::size_t(wrong_row) - 1] - base : I(0);
           if (wrong_row) a.columns[std::size_t(wrong)] = wrong % 2 ? n + base : base - 1;
@@ -273,11 +282,12 @@ TYPED_TEST(Convert, RowsToDense) {
             for (I j = 0; j < n; j++)
               if (in_part(part, i, j)) at(i, j) = T(0);
           for (std::size_t k = 0; k < (wrong_row ? std::size_t(wrong) : all.size()); k++)
-            at(std::get<0>(all[k]), std::get<1>(all[k])) = std::get<2>(all[k]);
+            at(all[k].row, all[k].column) = all[k].value;
           guarded<T> dense(this->untouched(size));
           guarded<I> info({77});
-          this->call("qvx_", "dnscsr", job{1, by_columns, base, part, 0, 77}, m, n, dense, ld,
-                     a.values, a.columns, a.pointers, info);
+          call<TypeParam, signature::conversion::dnscsr>(
+              "qvx_", "dnscsr", job{1, by_columns, base, part, 0, 77}, m, n, dense, ld, a.values,
+              a.columns, a.pointers, info);
           EXPECT_EQ(info[0], wrong_row);
           EXPECT_TRUE(this->read(dense) == expected) << by_columns << part << base << wrong_row;
         }
@@ -300,7 +310,7 @@ void check_search(const std::string& prefix) {
          {std::pair{"ln", c.ln}, {"lu", c.lu}, {"un", c.un}, {"uu", c.uu}}) {
       const I count = I(c.distances.size());
       std::array<I, 5> found;
-      entry<void(const I*, const I*, I*, I*, I*, I*, I*)>(prefix + "find_diag_par_" + name)(
+      entry<signature::conversion::find_diag_par<I>>(prefix + "find_diag_par_" + name)(
           c.distances.data(), &count, &found[0], &found[1], &found[2], &found[3], &found[4]);
       EXPECT_EQ(found, expected) << name << " from " << c.distances[0];
     }
@@ -314,8 +324,8 @@ TEST(ConvertServices, FindStoredDiagonals) {
 TEST(ConvertServices, HandOutMemory) {
   const memory_balance balance;
   for (const std::string prefix : {"qvx_spblas_tq9_", "qvx_spblas_lp64_tq9_"}) {
-    const auto allocate = entry<void*(const std::uint64_t*)>(prefix + "spmalloc");
-    const auto release = entry<void(void**)>(prefix + "spfree");
+    const auto allocate = entry<signature::conversion::spmalloc>(prefix + "spmalloc");
+    const auto release = entry<signature::conversion::spfree>(prefix + "spfree");
     std::uint64_t bytes = 0;
     EXPECT_EQ(allocate(&bytes), nullptr);
     bytes = 1;

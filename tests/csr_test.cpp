@@ -59,21 +59,18 @@ TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
           const I block = s + 1;
           T* const to = y.data() + s * rows_each;
           if (w.lower())
-            entry<void(const I*, const I*, const I*, const void*, const T* const*, T*)>(
-                TypeParam::prefix() + "split_syml_par")(&slices, &rows_each, &block, nullptr,
-                                                        own_rows.data(), to);
+            entry<signature::csr::split_syml_par<T, I>>(TypeParam::prefix() + "split_syml_par")(
+                &slices, &rows_each, &block, nullptr, own_rows.data(), to);
           else
-            entry<void(const I*, const I*, const I*, const void*, const T* const*, T*)>(
-                TypeParam::prefix() + "split_symu_par")(&rows_each, &rows_each, &s, nullptr,
-                                                        own_rows.data(), to);
+            entry<signature::csr::split_symu_par<T, I>>(TypeParam::prefix() + "split_symu_par")(
+                &rows_each, &rows_each, &s, nullptr, own_rows.data(), to);
         }
       } else if (!gathers) {
         std::vector<T> joined;
         for (I s = 1; s < slices; s++) joined.insert(joined.end(), work[s].begin(), work[s].end());
         const I cuts[] = {1, 10, 11, outputs};
         for (int part : {0, 2})
-          entry<void(const I*, const I*, const I*, const I*, const T*, T*)>(TypeParam::prefix() +
-                                                                            "split_par")(
+          entry<signature::csr::split_par<T, I>>(TypeParam::prefix() + "split_par")(
               &cuts[part], &cuts[part + 1], &slices, &outputs, joined.data(), y.data());
       }
       expect_equal<T>(y, expected);
@@ -250,8 +247,7 @@ TYPED_TEST(Csr, OutputsAreAddedInOrder) {
   std::fill_n(work.begin() + n, n, -large);
   std::fill_n(work.begin() + 2 * n, n, T(1));
   guarded<T> y(std::vector<T>(std::size_t(n), T(1)));
-  const auto split = entry<void(const I*, const I*, const I*, const I*, const T*, T*)>(
-      TypeParam::prefix() + "split_par");
+  const auto split = entry<signature::csr::split_par<T, I>>(TypeParam::prefix() + "split_par");
   const I one = 1;
   split(&first, &last, &one, &n, work.data(), y.data());
   split(&first, &first, &outputs, &n, work.data(), y.data());
@@ -343,8 +339,7 @@ TYPED_TEST(CsrDouble, SymmetricProductAddsToTheResult) {
   for (const auto& a : matrices) {
     std::vector<double> y = {100, 200, 300};
     const I n = 3;
-    entry<void(const I*, const I*, const double*, const I*, const I*, const double*, double*,
-               const void*, const I*)>(this->prefix() + "csrsymmvs")(
+    entry<signature::csr::csrsymmvs<double, I>>(this->prefix() + "csrsymmvs")(
         &a.lower, &n, a.values.data(), a.columns.data(), a.pointers.data(), x.data(), y.data(),
         nullptr, &a.base);
     EXPECT_EQ(y, (std::vector<double>{108, 211, 315}));

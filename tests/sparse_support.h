@@ -22,9 +22,10 @@ template <class Element, class Integer>
 struct kernels_of {
   using T = Element;
   using I = Integer;
-  static std::string prefix() {
-    return std::string("qvx_spblas_") + (sizeof(I) == 4 ? "lp64_" : "") + "tq9_" + letter<T>;
+  static std::string family() {
+    return std::string("qvx_spblas_") + (sizeof(I) == 4 ? "lp64_" : "") + "tq9_";
   }
+  static std::string prefix() { return family() + letter<T>; }
 };
 
 using all_kernels =

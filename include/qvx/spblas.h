@@ -89,6 +89,23 @@ using mcsradd_tr = void(const I* conjugate, const I* m, const I* n, const I* req
                         const I* b_rows, T* c, I* c_columns, I* c_rows, const I* capacity,
                         const I* window_rows, I* info);
 
+// Adds the outputs of a product's slices to y: split_par whole vectors, for a slice of them;
+// split_syml_par and split_symu_par block by block.
+template <class T, class I>
+using split_par = void(const I* first, const I* last, const I* outputs, const I* stride,
+                       const T* work, T* y);
+template <class T, class I>
+using split_syml_par = void(const I* slices, const I* n, const I* block, const void*,
+                            const T* const* outputs, T* y);
+template <class T, class I>
+using split_symu_par = void(const I* n, const I* block, const I* before, const void*,
+                            const T* const* outputs, T* y);
+
+// y += A*x for a symmetric matrix.
+template <class T, class I>
+using csrsymmvs = void(const void*, const I* n, const T* values, const I* columns,
+                       const I* row_pointers, const T* x, T* y, const void*, const I* base);
+
 }  // namespace csr
 
 namespace coo {
@@ -197,5 +214,73 @@ using invdiag = void(const I* mb, const I* nrhs, const I* lb, const T* values, c
                      const I* row_begin, const I* row_end, T* x, const I* ldx, const I* shift);
 
 }  // namespace bsr
+
+// One triangle in skyline storage.
+namespace skyline {
+
+template <class T, class I>
+using skymmgk = void(const I* transposed, const void*, const I* m, const I* n, const I* upper,
+                     const I* diagonal, const T* alpha, const T* values, const I* pointers,
+                     const T* b, const I* ldb, T* c, const I* ldc);
+template <class T, class I>
+using skymmkk = void(const I* transposed, const void*, const I* m, const I* n, const I* upper,
+                     const T* alpha, const T* values, const I* pointers, const T* b, const I* ldb,
+                     T* c, const I* ldc);
+template <class T, class I>
+using skymmsk = void(const void*, const I* m, const I* n, const I* diagonal, const T* alpha,
+                     const T* values, const I* pointers, const T* b, const I* ldb, T* c,
+                     const I* ldc);
+template <class T, class I>
+using skysvk = void(const I* transposed, const void*, const I* upper, const I* diagonal, const I* m,
+                    const T* values, const I* pointers, T* x);
+
+}  // namespace skyline
+
+// Conversions go both ways, as their job says: qvx_ + precision + csrcoo, csrcsc, csrdia, csrbsr,
+// csrsky, dnscsr. The others are small services: precision + ones, neones, zeros, zerocheck,
+// matcopy, sortrow.
+namespace conversion {
+
+template <class T, class I>
+using csrcoo = void(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
+                    I* count, T* coo_values, I* coo_rows, I* coo_columns, I* info);
+template <class T, class I>
+using csrcsc = void(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
+                    T* csc_values, I* csc_rows, I* csc_pointers, I* info);
+template <class T, class I>
+using csrdia = void(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
+                    T* dia_values, const I* dia_ld, I* offsets, I* count, T* rest_values,
+                    I* rest_columns, I* rest_pointers, I* info);
+template <class T, class I>
+using csrbsr = void(const I* job, const I* m, const I* block_size, const I* block_ld, T* csr_values,
+                    I* csr_columns, I* csr_pointers, T* bsr_values, I* bsr_columns, I* bsr_pointers,
+                    I* info);
+template <class T, class I>
+using csrsky = void(const I* job, const I* n, T* csr_values, I* csr_columns, I* csr_pointers,
+                    T* sky_values, I* sky_pointers, I* info);
+template <class T, class I>
+using dnscsr = void(const I* job, const I* m, const I* n, T* values, const I* ld, T* csr_values,
+                    I* csr_columns, I* csr_pointers, I* info);
+
+template <class T, class I>
+using ones = void(T* x);  // neones too
+template <class T, class I>
+using zeros = void(T* x, const I* count);
+template <class T, class I>
+using zerocheck = void(const T* x, I* flag);
+template <class T, class I>
+using matcopy = void(const I* rows, const I* columns, T* y, const I* ldy, const T* x, const I* ldx,
+                     const T* beta);
+template <class T, class I>
+using sortrow = void(const I* first, const I* last, const I* row_pointers, I* columns, T* values);
+
+// Without a precision: find_diag_par_ + ln, lu, un, uu; spmalloc; spfree.
+template <class I>
+using find_diag_par = void(const I* distances, const I* count, I* first_beside, I* last_beside,
+                           I* first, I* last, I* status);
+using spmalloc = void*(const std::uint64_t* bytes);
+using spfree = void(void* const* block);
+
+}  // namespace conversion
 
 }  // namespace qvx::signature
