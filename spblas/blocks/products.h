@@ -1,4 +1,5 @@
-// The products of blocks: which loop does the work.
+// The products of blocks: which loop does the work. Their instances are compiled once, for all
+// families.
 #pragma once
 
 #include "spblas/blocks/column.h"
@@ -98,3 +99,16 @@ void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool
 }
 
 }  // namespace qvx::spblas
+
+// The instances for one element type, in namespace qvx::spblas.
+#define QVX_BLOCK_PRODUCTS(T)                                                     \
+  QVX_BLOCK_PRODUCTS_FOR(T, std::int32_t)                                         \
+  QVX_BLOCK_PRODUCTS_FOR(T, std::int64_t)                                         \
+  template void add_triangle(matrix_view<const T>, std::int64_t, triangle_use, T, \
+                             dense_operands<T>);                                  \
+  template void solve_triangle(matrix_view<const T>, std::int64_t, bool, bool, dense_operands<T>);
+#define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                             \
+  template void add_products(block_rows<T, I>, std::int64_t, std::int64_t, diagonals, role, T,   \
+                             dense_operands<T>);                                                 \
+  template void add_transposed(block_rows<T, I>, std::int64_t, std::int64_t, diagonals, role, T, \
+                               dense_operands<T>);
