@@ -18,6 +18,14 @@ struct call_memory {
   static void give_back(void* block) { qvx_serv_deallocate(block); }
 };
 
+// Memory that lasts, or that the other side gives back.
+struct lasting_memory {
+  static void* take(std::uint64_t bytes, std::int32_t alignment) {
+    return qvx_serv_malloc(bytes, alignment);
+  }
+  static void give_back(void* block) { qvx_serv_free(block); }
+};
+
 // An array from the core's memory, not initialised. It is null when the request was refused, and
 // only then: at least one element is asked for.
 template <class T, class Memory = call_memory>
@@ -45,5 +53,8 @@ class buffer {
  private:
   T* data_ = nullptr;
 };
+
+template <class T>
+using lasting = buffer<T, lasting_memory>;
 
 }  // namespace qvx
