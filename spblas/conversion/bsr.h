@@ -12,15 +12,17 @@ namespace qvx::spblas::conversion {
 
 enum class wanted { count, structure, all };
 
-// Inlined, this loop and the next would run out of registers.
-template <class T, class I>
+// Of a place that is stored twice the later value counts, or with `Adds` the sum. Inlined, this
+// loop and the next would run out of registers.
+template <bool Adds = false, class T, class I>
 [[gnu::noinline]] I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr,
                                wanted what) {
   const std::int64_t size = bsr.size;
   if (size < 1) return 1;
   // All columns' bits together are no less than the largest column, and take less time to find.
   I columns = 0;
-  for (std::int64_t k = 0, end = csr.begin(rows); k < end; k++) columns |= csr.indices[k];
+  for (std::int64_t k = csr.begin(0), end = csr.begin(rows); k < end; k++)
+    columns |= csr.indices[k];
   // For each block column its latest block, counted from 1.
   const std::int64_t block_columns = columns / size + 1;
   const buffer<I> latest(block_columns);
@@ -35,7 +37,7 @@ template <class T, class I>
   for (std::int64_t top = 0; top < rows; top += size) {
     const I before = blocks;
     for (std::int64_t i = top; i < std::min(top + size, rows); i++) {
-      T* const row = bsr.block(-1) + (i - top) * bsr.down();  // of the block before the first
+      const std::int64_t row = (i - top) * bsr.down() - bsr.ld;  // blocks count from 1 here
       for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
         const std::int64_t j = csr.indices[k] - csr.base;
         const auto column = std::int64_t((unsigned __int128)(j + 1) * inverse >> 64);
@@ -45,8 +47,10 @@ template <class T, class I>
           if (what == wanted::all) clear(bsr.block(blocks), size * size);
           block = ++blocks;
         }
-        if (what == wanted::all)
-          row[block * bsr.ld + (j - column * size) * bsr.right()] = csr.values[k];
+        if (what == wanted::all) {
+          T& value = bsr.values[row + block * bsr.ld + (j - column * size) * bsr.right()];
+          value = Adds ? value + csr.values[k] : csr.values[k];
+        }
       }
     }
     if (what != wanted::count) bsr.pointers[top / size + 1] = blocks + bsr.base;
