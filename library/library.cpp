@@ -19,10 +19,9 @@ namespace {
 void noop_routine() {}
 }  // namespace
 
-// The core binds these names on every processor. They belong to variants for other processors, to
-// hooks that this target does not need, and to conjugate forms that real matrices do not have.
-#define NONE(name) QVX_EXPORT(qvx_##name, &noop_routine)
-#define NONE_BLAS(name) NONE(blas_tq9_##name)
+// The core binds these names on every processor. They belong to variants for other processors and
+// to hooks that this target does not need.
+#define NONE_BLAS(name) QVX_EXPORT(qvx_blas_tq9_##name, &noop_routine)
 
 NONE_BLAS(cgemm_copyac_zlw)
 NONE_BLAS(cgemm_copyan_zlw)
@@ -87,11 +86,3 @@ NONE_BLAS(zgemm_copybt_zlw)
 NONE_BLAS(zgemm_initialize_buffers)
 NONE_BLAS(zgemm_initialize_kernel_info)
 NONE_BLAS(zgemm_map_thread_to_kernel)
-NONE(sparse_d_triangular_block_conj_trans_mv_a_colmajor_i4_tq9)
-NONE(sparse_d_triangular_block_conj_trans_mv_a_colmajor_i8_tq9)
-NONE(sparse_d_triangular_block_conj_trans_mv_a_rowmajor_i4_tq9)
-NONE(sparse_d_triangular_block_conj_trans_mv_a_rowmajor_i8_tq9)
-NONE(sparse_s_triangular_block_conj_trans_mv_a_colmajor_i4_tq9)
-NONE(sparse_s_triangular_block_conj_trans_mv_a_colmajor_i8_tq9)
-NONE(sparse_s_triangular_block_conj_trans_mv_a_rowmajor_i4_tq9)
-NONE(sparse_s_triangular_block_conj_trans_mv_a_rowmajor_i8_tq9)

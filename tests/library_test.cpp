@@ -15,7 +15,7 @@ TEST(Library, TellsItsProcessorTarget) {
 TEST(Library, EmptyNamesDoNothing) {
   const std::regex empty(
       "qvx_blas.*(_zlw|_bdz|_vfq|gemm_initialize_.*|gemm_map_thread.*|_[sd]gemm_(get|free)bufs)|"
-      "qvx_blas.*_internal(_team)?|qvx_sparse_[sd]_triangular_block_conj_trans.*");
+      "qvx_blas.*_internal(_team)?");
   std::ifstream names(QVX_EXPORT_LIST);
   int called = 0;
   double untouched[4] = {1, 2, 3, 4};
@@ -24,7 +24,7 @@ TEST(Library, EmptyNamesDoNothing) {
     entry<void(void*, void*, void*, void*)>(name)(untouched, untouched, untouched, nullptr);
     called++;
   }
-  EXPECT_EQ(called, 71);
+  EXPECT_EQ(called, 63);
   EXPECT_EQ(untouched[0] + untouched[1] + untouched[2] + untouched[3], 10);
 }
 
