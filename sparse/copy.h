@@ -1,0 +1,77 @@
+// Handles with copies of another one's arrays.
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+
+#include "sparse/handle.h"
+
+namespace qvx::sparse {
+
+template <class X>
+lasting<X> duplicate(const X* from, std::int64_t count) {
+  lasting<X> to(count);
+  if (to) std::copy_n(from, count, to.get());
+  return to;
+}
+
+// Entries lie up to the largest end of a row that has some; rows may come in any order, with gaps
+// between them. The gaps are copied too.
+template <class I>
+std::int64_t stretch(const sparse_bsr_block<I>& lines, I count, std::int64_t base) {
+  std::int64_t end = base;
+  for (I i = 0; i < count; i++)
+    if (lines.rows_start[i] < lines.rows_end[i])
+      end = std::max<std::int64_t>(end, lines.rows_end[i]);
+  return end - base;
+}
+
+// Two arrays of pointers become the halves of one, so that there are three arrays to free.
+template <class I>
+status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
+            sparse_matrix_handle<I>** result) {
+  constexpr std::int64_t bytes[] = {8, 4, 16, 8};
+  if (!source) return not_initialized;
+  if (source->value_type > single_complex) return internal_error;
+  if (!source->arrays) return not_initialized;
+  const sparse_matrix_handle<I> fields{.value_type = source->value_type,
+                                       .format = source->format,
+                                       .index_base = source->index_base,
+                                       .memory_hint = source->memory_hint,
+                                       .rows = source->rows,
+                                       .cols = source->cols,
+                                       .nnz = source->nnz,
+                                       .mv_descr = source->mv_descr};
+  const auto copy_values = [&](const void* from, std::int64_t count) {
+    return duplicate(static_cast<const std::byte*>(from), count * bytes[source->value_type]);
+  };
+
+  if (source->format == coo) {
+    const auto& from = coordinates_of(*source);
+    auto rows = duplicate(from.row_indx, source->nnz);
+    auto columns = duplicate(from.col_indx, source->nnz);
+    auto values = copy_values(from.values, source->nnz);
+    if (!rows || !columns || !values) return no_memory;
+    return create_whole(fields, sparse_coo_block<I>{rows.get(), columns.get(), values.get()},
+                        result, rows, columns, values);
+  }
+
+  const auto& from = lines_of(*source);
+  const I lines = line_count(*source);
+  const bool shared = from.rows_end == from.rows_start + 1;
+  const std::int64_t entries = stretch(from, lines, source->index_base);
+  const std::int64_t size = line_size(*source);
+  lasting<I> pointers(shared ? lines + 1 : 2 * std::int64_t(lines));
+  auto indices = duplicate(from.col_indx, entries);
+  auto values = copy_values(from.values, entries * size * size);
+  if (!pointers || !indices || !values) return no_memory;
+  I* const ends = pointers.get() + (shared ? 1 : lines);
+  std::copy_n(from.rows_start, shared ? lines + 1 : lines, pointers.get());
+  if (!shared) std::copy_n(from.rows_end, lines, ends);
+  return create_whole(fields,
+                      sparse_bsr_block<I>{from.block_size, from.block_layout, pointers.get(), ends,
+                                          indices.get(), values.get()},
+                      result, pointers, indices, values);
+}
+
+}  // namespace qvx::sparse
