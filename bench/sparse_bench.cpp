@@ -1,0 +1,89 @@
+// Products of blocks, of block matrices with dense ones, and of two handles, in the cache. The
+// share is that of the processor's peak.
+#include "qvx/sparse.h"
+#include "support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::bench;
+using namespace qvx::signature::sparse;
+
+using I = std::int32_t;
+
+template <class T>
+std::string name(const std::string& stem) {
+  return std::string("qvx_sparse_") + "dszc"[sparse::type_of<T>] + "_" + stem + "_i4_tq9";
+}
+
+template <class T>
+constexpr double flops = is_complex<T> ? 8 : 2;  // of a product and its addition
+
+template <class T>
+void multiply(benchmark::State& state) {
+  const I n = I(state.range(0));
+  const std::vector<T> a(std::size_t(n * n), T(1));
+  std::vector<T> c(a);
+  const auto kernel = entry<block_mult<T, I>>(name<T>("block_mult_add"));
+  run_flops<T>(state, flops<T> * n * n * n, [&] { kernel(n, 0, a.data(), 0, a.data(), c.data()); });
+}
+
+// A band of blocks around the diagonal, eleven in a row.
+template <class T>
+struct band {
+  static constexpr I rows = 60, blocks = 11;
+  std::vector<I> pointers = {0}, columns;
+  std::vector<T> values;
+
+  explicit band(I size) {
+    for (I i = 0; i < rows; i++) {
+      for (I k = 0; k < blocks; k++) columns.push_back((i + k) % rows);
+      pointers.push_back(I(columns.size()));
+    }
+    values.assign(columns.size() * std::size_t(size * size), T(real_of<T>(0.01)));
+  }
+};
+
+template <class T>
+void multiply_dense(benchmark::State& state) {
+  const I size = I(state.range(0)), columns = I(state.range(1)), by_columns = I(state.range(2));
+  const band<T> a(size);
+  const std::vector<T> b(std::size_t(a.rows * size * columns), T(1));
+  std::vector<T> c(b);
+  const auto kernel = entry<compute_bsrgemm_rows<T, I>>(name<T>("compute_bsrgemm_rows"));
+  const I ld = by_columns ? a.rows * size : columns;
+  run_flops<T>(state, flops<T> * double(a.values.size()) * columns, [&] {
+    kernel(0, a.rows, nullptr, columns, size, by_columns, a.pointers.data(), a.columns.data(),
+           a.values.data(), 1, by_columns, b.data(), ld, 0, c.data(), ld, 0);
+  });
+}
+
+// The square of a matrix. A size of 1 is a CSR matrix.
+void square(benchmark::State& state) {
+  const I size = I(state.range(0));
+  band<double> a(size);
+  sparse_bsr_block<I> block{
+      size, 0, a.pointers.data(), a.pointers.data() + 1, a.columns.data(), a.values.data()};
+  const sparse_matrix_handle<I> handle{.format = size == 1 ? sparse::csr : sparse::bsr,
+                                       .rows = a.rows,
+                                       .cols = a.rows,
+                                       .arrays = &block};
+  const auto kernel = entry<spmm<I>>("qvx_sparse_spmm_i4_tq9");
+  const auto release = entry<destroy<I>>("qvx_sparse_destroy_i4_tq9");
+  run_flops<double>(state, 2.0 * double(a.values.size()) * a.blocks * size, [&] {
+    sparse_matrix_handle<I>* result;
+    kernel(sparse::plain, &handle, &handle, &result);
+    release(result);
+  });
+}
+
+BENCHMARK(square)->ArgName("size")->Arg(1)->Arg(2)->Arg(4)->Arg(8);
+BENCHMARK(multiply<double>)->ArgName("size")->DenseRange(2, 9)->Arg(16);
+BENCHMARK(multiply<float>)->ArgName("size")->Arg(4)->Arg(8);
+BENCHMARK(multiply<cfloat>)->ArgName("size")->Arg(4)->Arg(8);
+BENCHMARK(multiply<cdouble>)->ArgName("size")->Arg(4)->Arg(8);
+BENCHMARK(multiply_dense<double>)
+    ->ArgNames({"size", "columns", "by_columns"})
+    ->ArgsProduct({{1, 2, 3, 4, 5, 8}, {1, 16}, {0, 1}});
+
+}  // namespace
