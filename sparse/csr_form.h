@@ -1,0 +1,113 @@
+// The entries of op(A) by rows, whatever the format of A.
+#pragma once
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "sparse/handle.h"
+#include "spblas/conversion/coo.h"
+
+namespace qvx::sparse {
+
+// visit(line, index, position of the value), counted from 0, for each entry as it is stored.
+template <class I, class Visit>
+void each_entry(const sparse_matrix_handle<I>& a, Visit&& visit) {
+  const auto& lines = lines_of(a);
+  const I base = I(a.index_base), count = line_count(a);
+  const auto each_in_line = [&](I line, auto&& visit_one) {
+    for (std::int64_t k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
+      visit_one(I(lines.col_indx[k] - base), k);
+  };
+  if (a.format != bsr) {
+    for (I line = 0; line < count; line++)
+      each_in_line(line, [&](I index, std::int64_t k) { visit(line, index, k); });
+    return;
+  }
+  const I size = lines.block_size;
+  const std::int64_t down = lines.block_layout ? 1 : size, right = lines.block_layout ? size : 1;
+  for (I line = 0; line < count; line++)
+    for (I i = 0; i < size; i++)
+      each_in_line(line, [&](I index, std::int64_t block) {
+        const std::int64_t first = block * size * size + i * down;
+        for (I j = 0; j < size; j++) visit(line * size + i, index * size + j, first + j * right);
+      });
+}
+
+template <class I>
+std::int64_t stored_entries(const sparse_matrix_handle<I>& a) {
+  if (a.format == coo) return a.nnz;
+  const auto& lines = lines_of(a);
+  std::int64_t entries = 0;
+  for (I i = 0; i < line_count(a); i++)
+    entries += std::max<std::int64_t>(std::int64_t(lines.rows_end[i]) - lines.rows_start[i], 0);
+  return entries * line_size(a) * line_size(a);
+}
+
+template <class T, class I>
+struct csr_form {
+  explicit csr_form(const sparse_matrix_handle<I>& a) : rows(a.rows), cols(a.cols) {}
+
+  I rows, cols;  // those of A, should there be no memory
+  spblas::compressed<T, I> matrix = {};
+  lasting<I> row_ptr, col_indx;  // empty when the arrays are those of A
+  lasting<T> values;
+
+  bool borrowed() const { return !row_ptr; }
+  void release() { row_ptr.release(), col_indx.release(), values.release(); }
+};
+
+// `lends` allows the arrays of A itself, where they are what is wanted.
+template <class T, class I>
+status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool lends,
+              csr_form<T, I>& to) {
+  if (a.format > bsr) return invalid_value;
+  if (!a.arrays) return internal_error;
+  const I base = I(a.index_base), size = I(line_size(a));
+  to.rows = a.rows * size;
+  to.cols = a.cols * size;
+  const I rows = transposes(operation) ? to.cols : to.rows;
+  if (lends && a.format == csr && !transposes(operation)) {
+    const auto& lines = lines_of(a);
+    if (lines.rows_end == lines.rows_start + 1) {
+      to.matrix = {static_cast<T*>(lines.values), lines.col_indx, lines.rows_start, base};
+      return success;
+    }
+  }
+
+  // Blocks can have more values than the pointers can count.
+  const std::int64_t count = stored_entries(a);
+  if (count >= std::numeric_limits<I>::max()) return no_memory;
+  to.row_ptr = lasting<I>(std::int64_t(rows) + 1);
+  to.col_indx = lasting<I>(count);
+  to.values = lasting<T>(count);
+  if (!to.row_ptr || !to.col_indx || !to.values) return no_memory;
+  to.matrix = {to.values.get(), to.col_indx.get(), to.row_ptr.get(), base};
+
+  using namespace spblas::conversion;
+  if (a.format == coo) {
+    const auto& entries = coordinates_of(a);
+    spblas::coordinates<T, I> from{static_cast<T*>(entries.values), entries.row_indx,
+                                   entries.col_indx, base};
+    if (transposes(operation)) std::swap(from.rows, from.columns);
+    coo_to_csr(from, to.matrix, rows, I(count), I(count), I(0), false);
+  } else if (transposes(operation) != (a.format == csc)) {
+    const auto by_index = [&](auto&& visit) {
+      each_entry(a, [&](I line, I index, std::int64_t k) { visit(index, line, k); });
+    };
+    count_lines(to.matrix, rows, by_index);
+    place_entries(to.matrix, rows, static_cast<const T*>(lines_of(a).values), by_index);
+  } else {
+    const T* const values = static_cast<const T*>(lines_of(a).values);
+    const auto by_line = [&](auto&& visit) { each_entry(a, visit); };
+    count_lines(to.matrix, rows, by_line);
+    std::int64_t place = 0;
+    by_line([&](I, I index, std::int64_t k) { to.matrix.put(place++, index, values[k]); });
+  }
+  if (is_complex<T> && operation == conjugate_transposed)
+    for (std::int64_t k = 0; k < count; k++) to.values[k] = conj(to.values[k]);
+  if (transposes(operation)) std::swap(to.rows, to.cols);
+  return success;
+}
+
+}  // namespace qvx::sparse
