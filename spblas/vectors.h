@@ -29,4 +29,20 @@ void add_multiple(T alpha, const T* x, std::int64_t n, T* y) {
   for (; i < n; i++) add_product(by_alpha, x[i], y[i]);
 }
 
+// y += output(0) + output(1) + ..., strictly in this order. y is taken in stretches that stay in
+// the cache.
+template <class T, class Output>
+void add_outputs(std::int64_t n, std::int64_t count, Output output, T* y) {
+  constexpr std::int64_t stretch = 4096 / sizeof(T), size = width<T>;
+  for (std::int64_t from = 0; from < n; from += stretch) {
+    const std::int64_t to = std::min(from + stretch, n);
+    for (std::int64_t j = 0; j < count; j++) {
+      const T* const w = output(j);
+      std::int64_t i = from;
+      for (; i + size <= to; i += size) store(y + i, load(y + i) + load(w + i));
+      for (; i < to; i++) y[i] += w[i];
+    }
+  }
+}
+
 }  // namespace qvx::spblas

@@ -147,4 +147,68 @@ using block_mult = void(I block_size, I a_transposed, const T* a, I b_transposed
 template <class T, class I>
 using copy_blocks_0t = void(I block_size, const T* source, T* destination);
 
+// Products with a vector, for the rows or block rows from row_begin on, row_end excluded.
+// block_mv_a, which has no description, and triangular_mv_a, triangular_block_mv_a: y :=
+// alpha*op(A)*x
+// + beta*y. block_symv_a, triangular_block_trans_mv_a, triangular_block_conj_trans_mv_a: += to all
+// of y; beta isn't read. Each stands with _rowmajor and _colmajor.
+template <class T, class I>
+using block_mv = void(I row_begin, I row_end, I block_size, I base, scalar<T> beta, scalar<T> alpha,
+                      T* y, const T* x, const T* values, const I* row_ptr, const I* col_ind);
+template <class T, class I>
+using described_block_mv = void(I row_begin, I row_end, I block_size, I base, scalar<T> beta,
+                                scalar<T> alpha, T* y, const T* x, const T* values,
+                                const I* row_ptr, const I* col_ind,
+                                const sparse_matrix_descr* descr);
+// Values and columns begin with the slice; columns index x as they are stored.
+template <class T, class I>
+using csr_gemv_ker = void(I row_begin, I row_end, I base, scalar<T> beta, scalar<T> alpha, T* y,
+                          const T* x, const T* values, const I* row_ptr, const I* col_ind);
+// y := beta*y + outputs[0] + outputs[1] + ... for a range of elements.
+template <class T, class I>
+using gather_sym_part = void(const void*, I outputs_count, I elem_begin, I elem_end,
+                             const T* const* outputs, T* y, scalar<T> beta);
+// xESB_SpMV; without the height for xESB_SpMV_4 and xESB_SpMV_8.
+template <class T, class I>
+using esb_spmv = void(I slice_height, I first_slice, I end_slice, I rows, I slice_count,
+                      const T* values, const I* col_indx, const I* slices_start,
+                      const I* slices_end, const T* x, T* y, I base, scalar<T> alpha,
+                      scalar<T> beta);
+template <class T, class I>
+using esb_spmv_fixed = void(I first_slice, I end_slice, I rows, I slice_count, const T* values,
+                            const I* col_indx, const I* slices_start, const I* slices_end,
+                            const T* x, T* y, I base, scalar<T> alpha, scalar<T> beta);
+
+// Solves, a row or block row a call. The two bounds of the rows change places: the ends of a lower
+// triangle (ntl) come second, the starts of an upper one (ntu).
+template <class T, class I>
+using csr_nt_sv_ker = status(I unit_diag, I pos, scalar<T> alpha, const T* values,
+                             const I* col_indx, const I* far_bound, const I* row_order,
+                             const I* diagonal_bound, const T* x, T* y, I index_base);
+template <class T, class I>
+using bsr_nt_sv_ker = status(I unit_diag, I pos, I block_size, I block_layout, scalar<T> alpha,
+                             const T* values, const I* col_indx, const I* far_bound,
+                             const I* row_order, const I* diagonal_bound, const T* x, T* y,
+                             I index_base, const sparse_diag_factors<T>* diag_factors,
+                             std::uint32_t matrix_type, I lu_trans);
+// csr_ntd_sv_ker, csr_ctd_sv_ker
+template <class T, class I>
+using csr_diagonal_sv_ker = status(I unit_diag, I row, scalar<T> alpha, const T* values,
+                                   const I* col_indx, const void*, const I* diag_pos, const T* x,
+                                   T* y, I index_base);
+template <class T, class I>
+using bsr_ntd_sv_ker = status(char trans_char, I block_row, I block_size, scalar<T> alpha,
+                              const void*, const T* x, T* y,
+                              const sparse_diag_factors<T>* diag_factors);
+template <class T, class I>
+using bsr_ntd_sm_ker = status(I block_row, I num_block_rows, I block_size,
+                              std::uint32_t dense_layout, I nrhs, scalar<T> alpha, const T* x, T* y,
+                              const sparse_diag_factors<T>* diag_factors);
+// The whole system.
+template <class T, class I>
+using bsr_nt_sv_noopt = status(I num_block_rows, I block_size, I block_layout, scalar<T> alpha,
+                               const T* values, const I* col_indx, const I* rows_start,
+                               const I* rows_end, const T* x, T* y, std::uint32_t diag_type,
+                               I index_base, char fill_char);
+
 }  // namespace qvx::signature::sparse

@@ -97,6 +97,13 @@ struct sparse_trsv_record {
   void* last_arrays[3];
 };
 
+// LU factors of the diagonal blocks by number of the block row, in LAPACK's form.
+template <class T>
+struct sparse_diag_factors {
+  const T* diag_lu;
+  const std::int64_t* diag_ipiv;
+};
+
 struct sparse_array_pair {
   void* arrays[2];
 };

@@ -1,27 +1,9 @@
 // Adding the vectors that the slices of a product have written to the result.
-#include <algorithm>
-
 #include "spblas/names.h"
-#include "spblas/pack.h"
+#include "spblas/vectors.h"
 
 namespace qvx::spblas::csr {
 namespace {
-
-// y += output(0) + output(1) + ..., strictly in this order. y is taken in stretches that stay in
-// the cache.
-template <class T, class Output>
-void add_outputs(std::int64_t n, std::int64_t count, Output output, T* y) {
-  constexpr std::int64_t stretch = 4096 / sizeof(T), size = width<T>;
-  for (std::int64_t from = 0; from < n; from += stretch) {
-    const std::int64_t to = std::min(from + stretch, n);
-    for (std::int64_t j = 0; j < count; j++) {
-      const T* const w = output(j);
-      std::int64_t i = from;
-      for (; i + size <= to; i += size) store(y + i, load(y + i) + load(w + i));
-      for (; i < to; i++) y[i] += w[i];
-    }
-  }
-}
 
 // The rows from first to last, counted from 1. Every output is a whole vector; they lie `stride`
 // apart, and y itself counts as the first of them.

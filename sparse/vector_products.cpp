@@ -1,0 +1,166 @@
+// Products of the matrix behind a handle and a vector, for a slice of its rows or block rows.
+#include "sparse/names.h"
+#include "spblas/bsr/product.h"
+#include "spblas/csr/gather.h"
+#include "spblas/vectors.h"
+
+namespace qvx::sparse {
+namespace {
+
+using spblas::diagonals;
+using spblas::role;
+
+// The blocks that a description selects by their places, if its type is known.
+struct selection {
+  bool known;
+  diagonals blocks;
+
+  explicit selection(const sparse_matrix_descr& d)
+      : known(d.type == block_triangular || d.type == block_diagonal),
+        blocks(d.type == block_diagonal ? diagonals{0, 1}
+               : d.fill_mode == lower   ? diagonals{.last = 1}
+                                        : diagonals{.first = 0}) {}
+};
+
+template <class T>
+spblas::dense_operands<T> vectors(const T* x, T* y) {
+  return {x, 1, y, 1, 1};
+}
+
+// Products that add into the whole vector have outputs of their own, which the core clears where
+// the kernel doesn't. That does so before each row, but for a few orders.
+template <class T, class I>
+void clear_own_rows(I begin, I end, I order, T* y) {
+  if (order != 2 && order != 3)
+    std::fill_n(y + begin * std::int64_t(order), (end - begin) * std::int64_t(order), T(0));
+}
+
+// The values of a block lie by rows or by columns.
+template <bool ByRows>
+struct blocks {
+  template <class T, class I>
+  static spblas::block_rows<T, I> matrix(I order, I base, const T* values, const I* row_ptr,
+                                         const I* col_ind) {
+    return {values, col_ind, row_ptr, row_ptr + 1, base, base, ByRows, order};
+  }
+
+  // y := alpha*A*x + beta*y
+  template <class T, class I>
+  static void multiply(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
+                       const T* values, const I* row_ptr, const I* col_ind, diagonals which) {
+    const std::int64_t size = order;
+    spblas::scale((end - begin) * size, beta, y + begin * size);
+    spblas::add_products(matrix(order, base, values, row_ptr, col_ind), begin, end, which,
+                         role::value, alpha, vectors(x, y));
+  }
+  template <class T, class I>
+  static void multiply_all(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
+                           const T* values, const I* row_ptr, const I* col_ind) {
+    if (begin < end)
+      multiply(begin, end, order, base, beta, alpha, y, x, values, row_ptr, col_ind, {});
+  }
+  template <class T, class I>
+  static void multiply_selected(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
+                                const T* values, const I* row_ptr, const I* col_ind,
+                                const sparse_matrix_descr* descr) {
+    if (begin >= end) return;
+    const selection selected(*descr);
+    if (selected.known)
+      multiply(begin, end, order, base, beta, alpha, y, x, values, row_ptr, col_ind,
+               selected.blocks);
+  }
+
+  // The same for one triangle of the matrix, whose diagonal blocks count in part.
+  template <class T, class I>
+  static void multiply_triangle(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
+                                const T* values, const I* row_ptr, const I* col_ind,
+                                const sparse_matrix_descr* descr) {
+    if (begin >= end || descr->type != triangular) return;
+    const std::int64_t size = order;
+    spblas::scale((end - begin) * size, beta, y + begin * size);
+    spblas::bsr::add_product(matrix(order, base, values, row_ptr, col_ind), begin, end,
+                             {{descr->fill_mode == lower, role::value, role::nothing, role::value}},
+                             alpha, vectors(x, y));
+  }
+
+  // y += alpha*S*x for the symmetric S of which one triangle is stored.
+  template <class T, class I>
+  static void multiply_symmetric(I begin, I end, I order, I base, T, T alpha, T* y, const T* x,
+                                 const T* values, const I* row_ptr, const I* col_ind,
+                                 const sparse_matrix_descr* descr) {
+    if (begin >= end) return;
+    const bool is_lower = descr->fill_mode == lower;
+    if (is_lower) clear_own_rows(begin, end, order, y);
+    spblas::bsr::add_product(matrix(order, base, values, row_ptr, col_ind), begin, end,
+                             {{is_lower, role::value, role::value, role::value}}, alpha,
+                             vectors(x, y));
+  }
+
+  // y += alpha*op(A)*x for the transpose of the selected blocks.
+  template <role Value, class T, class I>
+  static void add_transposed(I begin, I end, I order, I base, T alpha, T* y, const T* x,
+                             const T* values, const I* row_ptr, const I* col_ind,
+                             const sparse_matrix_descr* descr) {
+    if (begin >= end) return;
+    const selection selected(*descr);
+    if (!selected.known) return;
+    if (descr->type == block_diagonal || descr->fill_mode == lower)
+      clear_own_rows(begin, end, order, y);
+    spblas::add_transposed(matrix(order, base, values, row_ptr, col_ind), begin, end,
+                           selected.blocks, Value, alpha, vectors(x, y));
+  }
+  template <class T, class I>
+  static void multiply_transposed(I begin, I end, I order, I base, T, T alpha, T* y, const T* x,
+                                  const T* values, const I* row_ptr, const I* col_ind,
+                                  const sparse_matrix_descr* descr) {
+    add_transposed<role::value>(begin, end, order, base, alpha, y, x, values, row_ptr, col_ind,
+                                descr);
+  }
+  template <class T, class I>
+  static void multiply_conjugate_transposed(I begin, I end, I order, I base, T, T alpha, T* y,
+                                            const T* x, const T* values, const I* row_ptr,
+                                            const I* col_ind, const sparse_matrix_descr* descr) {
+    add_transposed<role::conjugate>(begin, end, order, base, alpha, y, x, values, row_ptr, col_ind,
+                                    descr);
+  }
+};
+
+// y := alpha*A*x + beta*y. Values and columns begin with the slice, and columns index x as they are
+// stored.
+template <class T, class I>
+void csr_gemv_ker(I begin, I end, I, T beta, T alpha, T* y, const T* x, const T* values,
+                  const I* row_ptr, const I* col_ind) {
+  if (begin < end)
+    spblas::csr::gather_product<spblas::part::all>(
+        spblas::csr_rows<T, I>(values, col_ind, row_ptr + begin, row_ptr + begin + 1, begin), begin,
+        end, false, false, alpha, x, beta, y);
+}
+
+// y := beta*y + output 0 + output 1 + ...
+template <class T, class I>
+void gather_sym_part(const void*, I count, I begin, I end, const T* const* outputs, T* y, T beta) {
+  if (begin >= end) return;
+  spblas::scale(end - begin, beta, y + begin);
+  spblas::add_outputs(
+      end - begin, count, [&](std::int64_t j) { return outputs[j] + begin; }, y + begin);
+}
+
+}  // namespace
+
+#define BOTH_LAYOUTS(TYPES, stem, routine)                   \
+  TYPES(stem##_rowmajor, qvx::sparse::blocks<true>::routine) \
+  TYPES(stem##_colmajor, qvx::sparse::blocks<false>::routine)
+#define COMPLEX_TYPES(stem, routine)             \
+  QVX_HANDLE_TYPE(c, qvx::cfloat, stem, routine) \
+  QVX_HANDLE_TYPE(z, qvx::cdouble, stem, routine)
+
+BOTH_LAYOUTS(QVX_HANDLE_TYPES, block_mv_a, multiply_all)
+BOTH_LAYOUTS(QVX_HANDLE_TYPES, triangular_block_mv_a, multiply_selected)
+BOTH_LAYOUTS(QVX_HANDLE_TYPES, triangular_mv_a, multiply_triangle)
+BOTH_LAYOUTS(QVX_HANDLE_TYPES, block_symv_a, multiply_symmetric)
+BOTH_LAYOUTS(QVX_HANDLE_TYPES, triangular_block_trans_mv_a, multiply_transposed)
+BOTH_LAYOUTS(COMPLEX_TYPES, triangular_block_conj_trans_mv_a, multiply_conjugate_transposed)
+QVX_HANDLE_TYPES(csr_gemv_ker, csr_gemv_ker)
+QVX_HANDLE_TYPES(gather_sym_part, gather_sym_part)
+
+}  // namespace qvx::sparse
