@@ -31,6 +31,7 @@ QVX_CORE_API processor_settings& processor();
 
 // Memory: how many blocks are out, and a way to refuse requests.
 QVX_CORE_API std::int64_t blocks_in_use();
+QVX_CORE_API std::int64_t take_largest_request();  // in bytes, since the last time
 QVX_CORE_API void refuse_requests(std::int64_t first, std::int64_t count);  // first = 1: the next
 // From now on new blocks are filled with NaNs, and a write past the end of one ends the program.
 QVX_CORE_API void check_memory();

@@ -3,7 +3,9 @@
 
 #include <algorithm>
 #include <bit>
+#include <vector>
 
+#include "core/dft_line.h"
 #include "qvx/dft_core.h"
 
 namespace qvx::core {
@@ -38,8 +40,12 @@ std::int32_t build_chain(dft_descriptor* root) {
 
 std::int32_t commit_node(dft_descriptor* root, const char* kind) {
   if (const auto status = build_chain(root)) return status;
-  return dft_entry<signature::dft::change_descriptor>(std::string("commit_descriptor_core_") +
-                                                      kind)(root);
+  const bool complex_data = root->domain == dft::complex_domain;
+  if (complex_data) offer_threads(root);
+  const auto status = dft_entry<signature::dft::change_descriptor>(
+      std::string("commit_descriptor_core_") + kind)(root);
+  if (complex_data && !status) prepare_threads(root);
+  return status;
 }
 
 void fill(dft_service_hooks& hooks) {
@@ -49,6 +55,14 @@ void fill(dft_service_hooks& hooks) {
   hooks.default_threads = [](const dft_descriptor*) { return threads().most; };
   hooks.small_data_threads = [](const dft_descriptor*) { return 1; };
   hooks.single_thread = [](const dft_descriptor*) { return 0; };
+  hooks.parallel_for = [](std::int64_t count, auto body, void* argument) {
+    std::vector<std::int32_t> results(std::size_t(std::max<std::int64_t>(count, 1)));
+    parallel_for(int(results.size()), [&](int i) {
+      results[std::size_t(i)] = body(i, std::int64_t(results.size()), argument);
+    });
+    const auto failed = std::find_if(results.begin(), results.end(), [](auto s) { return s != 0; });
+    return failed == results.end() ? std::int32_t(dft::success) : *failed;
+  };
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ header& header_of(void* block) {
   return static_cast<header*>(block)[-1];
 }
 
-std::atomic<std::int64_t> in_use, requests, refused_from, refused_to;
+std::atomic<std::int64_t> in_use, requests, refused_from, refused_to, largest;
 std::atomic<bool> checked;
 std::mutex kept_mutex;
 std::vector<void*> kept;
@@ -68,6 +68,8 @@ void* fresh(std::uint64_t bytes, std::uint64_t alignment) {
 void* allocate(std::uint64_t bytes, std::int32_t wanted_alignment) {
   const std::uint64_t alignment = std::max<std::int32_t>(wanted_alignment, alignof(header));
   const std::uint64_t size = bytes + guard_bytes;
+  for (auto most = largest.load(); std::int64_t(bytes) > most;)
+    if (largest.compare_exchange_weak(most, std::int64_t(bytes))) break;
   if (refused() || size < bytes || bytes > std::uint64_t(1) << 46) return nullptr;
   void* block = bytes >= worth_keeping ? take_kept(size, alignment) : nullptr;
   if (!block) block = fresh(size, alignment);
@@ -132,6 +134,10 @@ namespace qvx::core {
 
 std::int64_t blocks_in_use() {
   return in_use;
+}
+
+std::int64_t take_largest_request() {
+  return largest.exchange(0);
 }
 
 void refuse_requests(std::int64_t first, std::int64_t count) {

@@ -42,7 +42,7 @@ std::int64_t rows_at_once(const fft_dft_spec<R>& spec) {
 // From pairs of reals to the spectrum of 2 h of them, and back.
 template <class R>
 void to_spectrum(complex<R>* z, std::int64_t h, const complex<R>* twiddles, fft_layout layout) {
-  recombine_row<R, false>(z, z, h, twiddles);
+  recombine_row<R, false>(z, z, h, 1, h / 2 + 1, twiddles + 1);
   const complex<R> both = real_ends(R(2) * z[0]);
   if (layout == fft_layout::ccs) {
     z[0] = both.re;
@@ -68,7 +68,7 @@ void from_spectrum(const R* spectrum, complex<R>* z, std::int64_t h, const compl
     from = z;
   }
   z[0] = real_ends(both);
-  recombine_row<R, true>(from, z, h, twiddles);
+  recombine_row<R, true>(from, z, h, 1, h / 2 + 1, twiddles + 1);
 }
 
 }  // namespace

@@ -2,6 +2,8 @@
 // reals, and the way back.
 #pragma once
 
+#include <algorithm>
+
 #include "common/pack.h"
 
 namespace qvx::fft {
@@ -40,23 +42,25 @@ complex<R> real_ends(complex<R> z) {
   return {z.re + z.im, z.re - z.im};
 }
 
-// Values 1 to h - 1 of a line of neighbouring values.
+// Values `first` to `end` - 1 of a line of neighbouring values, up to the middle, and their
+// partners h - k. The twiddles are those from `first` on.
 template <class R, bool Backward>
-void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, const complex<R>* w) {
+void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, std::int64_t first,
+                   std::int64_t end, const complex<R>* w) {
   constexpr int step = width<complex<R>>;
   const pack<R> signs = repeated<complex<R>>(R(1), R(Backward ? -1 : 1));
-  std::int64_t k = 1, last = h - step;
-  for (; k + step <= last; k += step, last -= step) {
+  std::int64_t k = first;
+  for (; k + step <= std::min(end, h - k - step + 1); k += step, w += step) {
+    const std::int64_t last = h - k - step + 1;
     const pack<R> a = load(from + k), b = mirrored(load(from + last));
-    const pack<R> even = a + b, odd = product(a - b, load(w + k) * signs);
+    const pack<R> even = a + b, odd = product(a - b, load(w) * signs);
     store(to + k, pack<R>(even + odd));
     store(to + last, mirrored(even - odd));
   }
-  last += step - 1;
-  for (; k <= last; k++, last--) {
-    complex<R> a = from[k], b = from[last];
-    recombine(a, b, conj<Backward>(w[k]));
-    to[last] = b;
+  for (; k < end; k++, w++) {
+    complex<R> a = from[k], b = from[h - k];
+    recombine(a, b, conj<Backward>(*w));
+    to[h - k] = b;
     to[k] = a;
   }
 }

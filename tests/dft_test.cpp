@@ -153,12 +153,14 @@ TEST(descriptors, a_refused_request_fails_the_commit_and_leaks_nothing) {
   }
 }
 
-TEST(descriptors, too_long_lines_are_refused) {
+TEST(descriptors, lines_of_several_dimensions_may_be_too_long) {
   const memory_balance balance;
   for (const auto domain : {complex_domain, real_domain}) {
-    transform d(double_precision, domain, {.lengths = {std::int64_t(1) << 28}});
+    transform d(double_precision, domain, {.lengths = {std::int64_t(1) << 28, 2}});
     EXPECT_EQ(d.commit(), dft::too_long);
     EXPECT_EQ(d->commit_status, dft::uncommitted);
+    transform line(double_precision, domain, {.lengths = {std::int64_t(1) << 28}});
+    EXPECT_EQ(line.commit(), 0);  // as a matrix
   }
 }
 

@@ -1,6 +1,7 @@
 #include "dft/compute/complex.h"
 #include "dft/compute/compute.h"
 #include "dft/compute/scratch.h"
+#include "dft/compute/shares.h"
 #include "qvx/dft_core.h"
 
 namespace qvx::dft {
@@ -33,11 +34,23 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) 
                            : parts ? array(a3, a4, d->output_offset)
                                    : array(a2, a2, d->output_offset);
   const int unit = parts ? 1 : 2;
+  const std::int64_t count = d->number_of_transforms;
+  const bool one_line = count == 1 && d->committed_rank == 1;
+  const auto parallel_line = d->*fields<R>::parallel_line[Forward];
   return each_outer_batch(d, unit, unit, [&](std::int64_t in, std::int64_t out) {
     const values<R> x = input + in, y = output + out;
-    return d->threads > 1 && !parts
-               ? compute_in_parallel<R, Forward>(d, x.re, y.re, work.get())
-               : transform_complex(d, Forward, same, d->number_of_transforms, x, y, work.get());
+    if (parts && count > 1)
+      return in_shares(d, count, [&](std::int64_t first, std::int64_t transforms) {
+        const scratch<char> own(std::int64_t(d->max_work_bytes));
+        if (!own) return std::int32_t(no_memory);
+        return transform_complex(d, Forward, same, transforms, x + first * d->input_distance,
+                                 y + first * (same ? d->input_distance : d->output_distance),
+                                 own.get());
+      });
+    if (d->threads == 1 || parts || (one_line && !(parallel_line && d->aux_object)))
+      return transform_complex(d, Forward, same, count, x, y, work.get());
+    return one_line ? parallel_line(x.re, y.re, d, work.get())
+                    : compute_in_parallel<R, Forward>(d, x.re, y.re, work.get());
   });
 }
 
@@ -87,7 +100,8 @@ std::int32_t compute_short_row(dft_descriptor* d, void* a1, void* a2, void*, voi
 
 template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
-  if (!is_alone(root) || root->committed_rank > 2) return &compute<R, Forward>;
+  if (!is_alone(root) || root->committed_rank > 2 || !root->complex_spec)
+    return &compute<R, Forward>;
   if (root->flags & plane) return &compute_plane<R, Forward>;
   return root->flags & direct && root->length <= fft::longest_codelet
              ? &compute_short_row<R, Forward>

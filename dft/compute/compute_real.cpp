@@ -7,10 +7,6 @@
 namespace qvx::dft {
 namespace {
 
-bool has_half_spectrum(const dft_descriptor* d) {
-  return d->conjugate_even_storage == half_spectrum;
-}
-
 template <class R, bool Forward>
 std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, void* work) {
   const bool same = is_in_place(d);
@@ -31,22 +27,6 @@ std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, v
                                  qvx_dft_compute_backward_d_out_par,
                                  qvx_dft_compute_backward_s_out_par)(&d, input, output, work);
 }
-
-// Where the data of both sides begin, and the reals of their elements. In place, packed data have
-// only one side.
-template <class R, bool Forward>
-struct sides {
-  int in_unit, out_unit;
-  R *input, *output;
-
-  sides(const dft_descriptor* d, void* a1, void* a2) {
-    const bool half = has_half_spectrum(d), same = is_in_place(d);
-    in_unit = half && !Forward ? 2 : 1;
-    out_unit = half && Forward ? 2 : 1;
-    input = static_cast<R*>(a1) + in_unit * d->input_offset;
-    output = same && !half ? input : static_cast<R*>(same ? a1 : a2) + out_unit * d->output_offset;
-  }
-};
 
 // Arrays: data; or input, output.
 template <class R, bool Forward>

@@ -19,6 +19,8 @@ template <>
 struct fields<double> {
   static constexpr dft_line_routine* dft_descriptor::*complex_line[] = {
       &dft_descriptor::node_backward_z, &dft_descriptor::node_forward_z};
+  static constexpr dft_line_routine* dft_descriptor::*parallel_line[] = {
+      &dft_descriptor::parallel_backward_z, &dft_descriptor::parallel_forward_z};
   static constexpr dft_line_routine* dft_descriptor::*real_line[] = {
       &dft_descriptor::node_backward_r_d, &dft_descriptor::node_forward_r_d};
   static constexpr double dft_descriptor::*scale[] = {&dft_descriptor::committed_backward_scale,
@@ -28,6 +30,8 @@ template <>
 struct fields<float> {
   static constexpr dft_line_routine* dft_descriptor::*complex_line[] = {
       &dft_descriptor::node_backward_c, &dft_descriptor::node_forward_c};
+  static constexpr dft_line_routine* dft_descriptor::*parallel_line[] = {
+      &dft_descriptor::parallel_backward_c, &dft_descriptor::parallel_forward_c};
   static constexpr dft_line_routine* dft_descriptor::*real_line[] = {
       &dft_descriptor::node_backward_r_s, &dft_descriptor::node_forward_r_s};
   static constexpr float dft_descriptor::*scale[] = {&dft_descriptor::committed_backward_scale_s,
@@ -111,6 +115,10 @@ std::int32_t complex_line(void* source, void* destination, dft_descriptor* node,
     fft_dft_row<R>(spec, static_cast<complex<R>*>(source), static_cast<complex<R>*>(destination),
                    !Forward, node->*fields<R>::scale[Forward], area);
   });
+}
+
+inline bool is_packed_format(const dft_descriptor* d) {
+  return d->packed_format >= ccs && d->packed_format <= ccs_alias;
 }
 
 inline bool is_ccs(const dft_descriptor* d) {

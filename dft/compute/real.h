@@ -5,6 +5,26 @@
 
 namespace qvx::dft {
 
+inline bool has_half_spectrum(const dft_descriptor* d) {
+  return d->conjugate_even_storage == half_spectrum;
+}
+
+// Where the data of both sides begin, and the reals of their elements. In place, packed data have
+// only one side.
+template <class R, bool Forward>
+struct sides {
+  int in_unit, out_unit;
+  R *input, *output;
+
+  sides(const dft_descriptor* d, void* a1, void* a2) {
+    const bool half = has_half_spectrum(d), same = is_in_place(d);
+    in_unit = half && !Forward ? 2 : 1;
+    out_unit = half && Forward ? 2 : 1;
+    input = static_cast<R*>(a1) + in_unit * d->input_offset;
+    output = same && !half ? input : static_cast<R*>(same ? a1 : a2) + out_unit * d->output_offset;
+  }
+};
+
 // Neighbouring reals and spectra that the engine takes as they lie.
 template <class R>
 bool are_columns(const dft_descriptor* node, const fft_reals<R>& reals,

@@ -1,6 +1,7 @@
 // Committing: settle the dimensions, then offer the transform to the methods of its kind.
 #include "dft/descriptor/descriptor.h"
 #include "dft/descriptor/dims.h"
+#include "dft/methods/methods.h"
 #include "qvx/dft_core.h"
 
 namespace qvx::dft {
@@ -63,22 +64,25 @@ template <auto CommitNode>
 constexpr dft_method general = {[](const dft_method*, dft_descriptor* d) { return CommitNode(d); },
                                 nullptr};
 
-template <auto CommitNode>
-constexpr const dft_method* general_only[] = {&general<CommitNode>, nullptr};
-
 }  // namespace
 
 const dft_method* const* method_list(std::int32_t precision, std::int32_t domain,
                                      bool one_dimension) {
+#define METHODS(R, s)                                                                              \
+  static constexpr const dft_method* const s##_lines[] = {                                         \
+      &general<qvx_dft_commit_node_##s##_c2c_1d_omp>, &chirp_line<R>, nullptr};                    \
+  static constexpr const dft_method* const s##_complex[] = {                                       \
+      &general<qvx_dft_commit_node_##s##_c2c_md_omp>, nullptr};                                    \
+  static constexpr const dft_method* const s##_real_lines[] = {                                    \
+      &halved_line<R>, &general<qvx_dft_commit_node_##s##_r2c_1d_omp>, &widened_line<R>, nullptr}; \
+  static constexpr const dft_method* const s##_real[] = {                                          \
+      &real_solid, &general<qvx_dft_commit_node_##s##_r2c_md_omp>, nullptr};
+  METHODS(float, s)
+  METHODS(double, d)
+#undef METHODS
   static constexpr const dft_method* const* lists[2][2][2] = {
-      {{general_only<qvx_dft_commit_node_s_c2c_md_omp>,
-        general_only<qvx_dft_commit_node_s_c2c_1d_omp>},
-       {general_only<qvx_dft_commit_node_s_r2c_md_omp>,
-        general_only<qvx_dft_commit_node_s_r2c_1d_omp>}},
-      {{general_only<qvx_dft_commit_node_d_c2c_md_omp>,
-        general_only<qvx_dft_commit_node_d_c2c_1d_omp>},
-       {general_only<qvx_dft_commit_node_d_r2c_md_omp>,
-        general_only<qvx_dft_commit_node_d_r2c_1d_omp>}}};
+      {{s_complex, s_lines}, {s_real, s_real_lines}},
+      {{d_complex, d_lines}, {d_real, d_real_lines}}};
   return lists[precision == double_precision][domain == real_domain][one_dimension];
 }
 
@@ -92,13 +96,14 @@ std::int32_t recommit(dft_descriptor* d) {
   if (!sides_fit(d)) return invalid_argument;
   d->threads = d->thread_limit ? d->thread_limit : answer(d->service_hooks->default_threads, d, 1);
   d->hook0_answer = answer(d->service_hooks->limits_apply, d, 0);
-  std::int32_t status = success;
+  std::int32_t failure = invalid_argument;
   for (auto method = d->method_list; *method; method++) {
-    status = (*method)->commit(*method, d);
+    const std::int32_t status = (*method)->commit(*method, d);
     if (status == success) return success;
+    if (status != not_applicable) failure = status;
     d->reset(d);
   }
-  return status == not_applicable ? invalid_argument : status;
+  return failure;
 }
 
 }  // namespace qvx::dft

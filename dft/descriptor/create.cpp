@@ -86,8 +86,8 @@ std::int32_t create(dft_descriptor** handle, std::int32_t precision, std::int32_
 }
 
 template <setting Precision, setting Domain>
-std::int32_t create_1d(dft_descriptor** handle, std::int64_t length) {
-  return create(handle, Precision, Domain, 1, &length, true);
+std::int32_t create_line(dft_descriptor** handle, std::int64_t length) {
+  return create_1d(handle, Precision, Domain, length);
 }
 
 template <setting Precision, setting Domain>
@@ -112,6 +112,11 @@ std::int32_t get_version_string(char* text, std::int32_t length) {
 }
 
 }  // namespace
+
+std::int32_t create_1d(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
+                       std::int64_t length) {
+  return create(handle, precision, domain, 1, &length, true);
+}
 
 void copy_settings(dft_descriptor* to, const dft_descriptor* from) {
   to->precision = from->precision;
@@ -181,8 +186,8 @@ using namespace qvx::dft;
 
 QVX_EXPORT(qvx_dft_tq9_dfti_create_node, &create_node)
 
-#define CREATE(letters, precision, domain)                                         \
-  QVX_EXPORT(qvx_dft_tq9_dfti_create_##letters##1d, &create_1d<precision, domain>) \
+#define CREATE(letters, precision, domain)                                           \
+  QVX_EXPORT(qvx_dft_tq9_dfti_create_##letters##1d, &create_line<precision, domain>) \
   QVX_EXPORT(qvx_dft_tq9_dfti_create_##letters##md, &create_md<precision, domain>)
 CREATE(dc, double_precision, complex_domain)
 CREATE(dr, double_precision, real_domain)

@@ -9,6 +9,12 @@ namespace qvx::dft {
 const dft_method* const* method_list(std::int32_t precision, std::int32_t domain,
                                      bool one_dimension);
 
+// A new transform of one dimension.
+std::int32_t create_1d(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
+                       std::int64_t length);
+template <class R>
+inline constexpr setting precision_of = sizeof(R) == 8 ? double_precision : single_precision;
+
 std::int32_t commit(dft_descriptor* d);
 std::int32_t recommit(dft_descriptor* d);
 

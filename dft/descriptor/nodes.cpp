@@ -7,6 +7,7 @@
 #include "dft/compute/node.h"
 #include "dft/compute/passes.h"
 #include "dft/descriptor/descriptor.h"
+#include "dft/methods/four_step.h"
 
 namespace qvx::dft {
 namespace {
@@ -34,16 +35,20 @@ std::int32_t threads_for_size(const dft_descriptor* root) {
   return std::int32_t(std::sqrt(size * std::log(size) / 313600) + 0.5) * root->committed_rank;
 }
 
-// Also notes in the flags what kind of transform it is.
+// A single line has several threads only where the core has a routine for that. Also notes in the
+// flags what kind of transform it is.
 void limit_threads(dft_descriptor* root) {
   const bool one = root->number_of_transforms == 1, one_dimension = root->committed_rank == 1;
-  if ((one && one_dimension) || root->number_of_user_threads > 1) root->threads = 1;
+  const auto parallel_line =
+      root->precision == double_precision ? root->parallel_forward_z : root->parallel_forward_c;
+  const bool can_share = is_complex_domain(root) && parallel_line;
+  if ((one && one_dimension && !can_share) || root->number_of_user_threads > 1) root->threads = 1;
   if (root->hook0_answer) {
     const std::int32_t most = threads_for_size(root);
     if (most > 0) root->threads = std::min(root->threads, most);
   }
   const bool alone = one && root->threads == 1;
-  root->flags &= ~(direct | plane);
+  root->flags &= ~(direct | plane | long_line);
   if (alone && one_dimension && root->input_stride == 1 && root->output_stride == 1)
     root->flags |= direct;
   if (alone && root->committed_rank == 2) root->flags |= plane;
@@ -52,10 +57,10 @@ void limit_threads(dft_descriptor* root) {
 template <class R>
 std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   fft_dft_spec<R>* spec;
-  const bool has_neighbours = node->committed_rank > 1 || node->number_of_transforms > 1;
+  const bool alone = node->committed_rank == 1 && node->number_of_transforms == 1;
   const bool in_rows = node->input_stride == 1 && node->output_stride == 1;
-  const fft_status status =
-      fft_dft_spec_init(&spec, kind, node->length, has_neighbours && !in_rows);
+  const bool columns = node->flags & side_of_line || (!alone && !in_rows);
+  const fft_status status = fft_dft_spec_init(&spec, kind, node->length, columns);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   made = spec;
   node->work_bytes = std::max(node->work_bytes, std::uint64_t(fft_dft_spec_buffer_size(*spec)));
@@ -71,6 +76,25 @@ std::int32_t prepare_complex(dft_descriptor* node) {
   const bool reversed =
       node->ordering != ordered && is_complex_domain(node) && node->complex_storage == interleaved;
   return make_spec<R>(node, reversed ? fft_kind::unordered : fft_kind::complex, node->complex_spec);
+}
+
+// Lines that are too long for the engine, or for its work memory.
+template <class R>
+bool wants_four_steps(const dft_descriptor* root) {
+  const std::int64_t n = root->length, unit = sizeof(complex<R>);
+  const std::int64_t most = (n & (n - 1) ? std::int64_t(1) << 28 : std::int64_t(1) << 30) / unit;
+  return root->committed_rank == 1 && root->ordering == ordered && !is_split(root) &&
+         root->input_stride == 1 && root->output_stride == 1 && root->length_log2 >= 16 &&
+         (n > most || root->workspace == workspace_avoided);
+}
+
+template <class R>
+std::int32_t prepare_first(dft_descriptor* root) {
+  if (!wants_four_steps<R>(root) || init_four_step<R>(root, root)) return prepare_complex<R>(root);
+  root->*fields<R>::complex_line[1] = &four_step_line<R, true>;
+  root->*fields<R>::complex_line[0] = &four_step_line<R, false>;
+  if (root->number_of_transforms == 1) root->flags |= long_line;
+  return success;
 }
 
 template <class R>
@@ -94,7 +118,7 @@ template <class R, bool Complex>
 std::int32_t commit_nodes(dft_descriptor* root) {
   if (root->committed_rank > most_dimensions) return unsupported;
   if (!Complex && root->conjugate_even_storage != half_spectrum &&
-      (root->committed_rank > 2 || root->packed_format < ccs || root->packed_format > ccs_alias))
+      (root->committed_rank > 2 || !is_packed_format(root)))
     return unsupported;
   limit_threads(root);
 
@@ -104,7 +128,10 @@ std::int32_t commit_nodes(dft_descriptor* root) {
     node->node_index = index++;
     node->uses_engine = 1;
     std::int32_t status = success;
-    if (Complex || node != root) status = prepare_complex<R>(node);
+    if (node != root)
+      status = prepare_complex<R>(node);
+    else if (Complex)
+      status = prepare_first<R>(root);
     if (!Complex && !status) status = prepare_real<R>(node);
     if (status) return status;
     node->commit_status = committed;

@@ -6,6 +6,7 @@
 #include <cstdint>
 
 #include "qvx/complex.h"
+#include "qvx/dft_1d_via_2d.h"
 #include "qvx/dft_descriptor.h"
 #include "qvx/dft_dim_record.h"
 
@@ -83,6 +84,23 @@ using further_lines = status(void* data, integer count, integer dimension, dft_d
 using further_lines_from_half = status(const void* input, void* output, integer count,
                                        integer dimension, line*, dft_descriptor* root,
                                        dft_descriptor* node, void* work);
+
+// Long lines as a matrix of N1 rows and N2 columns.
+
+// x{z,c}_init_data_1d_via_2d
+using init_via_2d = status(dft_descriptor* node, const dft_descriptor* root);
+// x{z,c}_4step_1_2: transforms columns and turns them by the twiddles; `sign` is 1 forward. How
+// they lie before and after depends on the record's mode. Results of mode 0 have rows that are ld2
+// apart.
+using four_step_columns = status(const dft_descriptor*, std::int64_t rows, std::int64_t row,
+                                 const void* input, void* output, line*, std::int64_t count,
+                                 void* work, const dft_1d_via_2d_data*, std::int64_t first,
+                                 std::int64_t sign);
+// x{z,c}_4step_3: transforms rows and scales them.
+template <class R>
+using four_step_rows = status(void* data, std::int64_t stride, std::int64_t length,
+                              std::int64_t pitch, line*, std::int64_t count, dft_descriptor* node,
+                              void* work, R scale);
 
 // Copies and scalings of vectors.
 

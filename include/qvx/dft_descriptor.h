@@ -50,8 +50,10 @@ enum parameter : std::int32_t {
 };
 
 enum flag : std::uint32_t {
-  direct = 1,  // one transform of neighbouring values on one thread
-  plane = 2,   // one transform of two dimensions on one thread
+  direct = 1,        // one transform of neighbouring values on one thread
+  plane = 2,         // one transform of two dimensions on one thread
+  long_line = 4,     // one line that is done as a matrix
+  side_of_line = 8,  // made for the columns or rows of such a matrix
 };
 
 enum status : std::int32_t {
@@ -60,8 +62,10 @@ enum status : std::int32_t {
   invalid_size = 2,
   invalid_argument = 3,
   unsupported = 6,
+  other_method = 7,  // in charge of the descriptor
   too_long = 9,
   not_applicable = 100,  // a method's answer to a transform that is not its own
+  no_split = 102,        // a length without factors can't be a matrix
 };
 
 }  // namespace dft

@@ -1,0 +1,30 @@
+// Work in shares for the core's threads.
+#pragma once
+
+#include <cstdint>
+
+#include "qvx/dft_descriptor.h"
+
+namespace qvx::dft {
+
+// Calls body(first, count) for shares of 0 ... total - 1 and returns when all are done: 0 if each
+// answered 0.
+template <class Body>
+std::int32_t in_shares(const dft_descriptor* d, std::int64_t total, const Body& body) {
+  const auto run = d->service_hooks->parallel_for;
+  if (d->threads < 2 || !run) return body(0, total);
+  struct work {
+    const Body& body;
+    std::int64_t total;
+  } all{body, total};
+  return run(
+      d->threads,
+      [](std::int64_t index, std::int64_t count, void* argument) {
+        const work& all = *static_cast<const work*>(argument);
+        const std::int64_t first = all.total * index / count, end = all.total * (index + 1) / count;
+        return first < end ? all.body(first, end - first) : std::int32_t(success);
+      },
+      &all);
+}
+
+}  // namespace qvx::dft

@@ -1,0 +1,181 @@
+#include "dft/methods/four_step.h"
+
+#include <cmath>
+
+#include "common/export.h"
+#include "dft/methods/transpose.h"
+#include "fft_engine/kernels/roots.h"
+
+namespace qvx::dft {
+namespace {
+
+// The smaller one of two factors that are as close as taking the primes in turn, the largest first,
+// gets them.
+std::int64_t smaller_side(std::int64_t n, std::int64_t log2) {
+  if (n == std::int64_t(1) << log2) return std::int64_t(1) << log2 / 2;
+  const auto root = std::int64_t(std::ceil(std::sqrt(double(n))));
+  std::int64_t primes[64], sides[2] = {1, 1};
+  int count = 0;
+  for (std::int64_t p = 2; n > 1; p += p == 2 ? 1 : 2) {
+    if (p * p > n) p = n;
+    for (; n % p == 0; n /= p) primes[count++] = p;
+  }
+  while (count > 0) {
+    const std::int64_t prime = primes[--count];
+    sides[sides[1] < sides[0] || sides[0] * prime > root] *= prime;
+  }
+  return std::min(sides[0], sides[1]);
+}
+
+// An odd number of cache lines.
+template <class R>
+std::int64_t padded(std::int64_t n) {
+  constexpr std::int64_t line = 64 / sizeof(complex<R>);
+  return ((n + line - 1) / line | 1) * line;
+}
+
+void release(dft_1d_via_2d_data* data) {
+  if (data->dft_n1) data->dft_n1->free(data->dft_n1);
+  if (data->dft_n2 && data->dft_n2 != data->dft_n1) data->dft_n2->free(data->dft_n2);
+  if (data->chirp) qvx_serv_free(data->chirp);
+  qvx_serv_free(data);
+}
+
+void release_aux(dft_descriptor* d) {
+  release(static_cast<dft_1d_via_2d_data*>(d->aux_object));
+  d->aux_object = nullptr;
+}
+
+template <class R>
+complex<R>* chirp_table(std::int64_t n1, std::int64_t n2) {
+  constexpr std::int64_t centre = 32 / sizeof(R);
+  const std::int64_t modulus = 4 * n1 * n2;
+  auto* const table = static_cast<complex<R>*>(
+      qvx_serv_malloc(std::uint64_t(n1 + n2 + centre) * sizeof(complex<R>), 64));
+  if (!table) return nullptr;
+  const roots_of_unity root(modulus);
+  for (std::int64_t k = 0, square = 0; k < n1 + n2; k++) {
+    table[centre + k] = complex<R>(root(square));
+    if (k <= centre) table[centre - k] = table[centre + k];
+    square = (square + 2 * k + 1) % modulus;
+  }
+  return table;
+}
+
+// A transform of columns or rows, which uses no threads of its own.
+template <class R>
+std::int32_t create_side(dft_descriptor** side, std::int64_t length) {
+  const auto status = create_1d(side, precision_of<R>, complex_domain, length);
+  if (status) return status;
+  (*side)->thread_limit = 1;
+  (*side)->flags |= side_of_line;
+  return (*side)->method_table->commit(*side);
+}
+
+template <class R>
+std::int32_t build(dft_1d_via_2d_data& data) {
+  const auto n1 = std::int64_t(data.N1), n2 = std::int64_t(data.N2);
+  data.ld1 = std::uint64_t(padded<R>(n1));
+  data.ld2 = std::uint64_t(padded<R>(n2));
+  data.chirp = chirp_table<R>(n1, n2);
+  if (!data.chirp) return no_memory;
+  if (const auto status = create_side<R>(&data.dft_n1, n1)) return status;
+  if (n1 != n2) return create_side<R>(&data.dft_n2, n2);
+  data.dft_n2 = data.dft_n1;
+  return success;
+}
+
+}  // namespace
+
+template <class R>
+std::int32_t init_four_step(dft_descriptor* node, const dft_descriptor* root) {
+  const std::int64_t side = smaller_side(node->length, node->length_log2);
+  if (side == 1) return no_split;
+  auto* const data =
+      static_cast<dft_1d_via_2d_data*>(qvx_serv_calloc(1, sizeof(dft_1d_via_2d_data), 64));
+  if (!data) return no_memory;
+  data->N1 = std::uint64_t(std::min(side, node->length / side));
+  data->N2 = std::uint64_t(node->length) / data->N1;
+  data->mode = root->workspace == workspace_avoided;
+  if (const auto status = build<R>(*data)) {
+    release(data);
+    return status;
+  }
+  node->aux_object = data;
+  node->aux_release = &release_aux;
+  return success;
+}
+
+template <class R, bool Forward>
+std::int32_t four_step_line(void* source, void* destination, dft_descriptor* node, void*) {
+  const auto& data = *static_cast<const dft_1d_via_2d_data*>(node->aux_object);
+  const auto n1 = std::int64_t(data.N1), n2 = std::int64_t(data.N2);
+  auto *const x = static_cast<complex<R>*>(source), *const y =
+                                                        static_cast<complex<R>*>(destination);
+  const buffer<char> work(
+      std::int64_t(std::max(data.dft_n1->max_work_bytes, data.dft_n2->max_work_bytes)));
+  if (!work) return no_memory;
+  // Columns become lines of neighbouring values, in the destination or, where it holds the source,
+  // in a place of their own. To save that one, the source itself can be brought into this order.
+  complex<R>* between = y;
+  auto from = fft_values(x, n2, 1);
+  buffer<complex<R>> own;
+  if (x == y && data.mode == 0) {
+    own = buffer<complex<R>>(n1 * n2);
+    if (!own) return no_memory;
+    between = own.get();
+  } else if (x == y) {
+    transpose(x, n1, n2);
+    from = fft_values(x, 1, n1);
+  }
+  const auto line = fields<R>::complex_line[Forward];
+  const auto status = transform_columns<R>(data, data.dft_n1->*line, Forward, from,
+                                           fft_values(between, 1, n1), n1, 0, n2, work.get());
+  if (status) return status;
+  return transform_rows<R>(data.dft_n2, data.dft_n2->*line, node->*fields<R>::scale[Forward],
+                           fft_values(between, n1, 1), fft_values(y, n1, 1), n2, n1, work.get());
+}
+
+#define INSTANTIATE(R)                                                             \
+  template std::int32_t init_four_step<R>(dft_descriptor*, const dft_descriptor*); \
+  template dft_line_routine four_step_line<R, true>;                               \
+  template dft_line_routine four_step_line<R, false>;
+INSTANTIATE(float)
+INSTANTIATE(double)
+
+namespace {
+
+// The passes for ranges of columns and of rows, as threads share them.
+template <class R>
+std::int32_t share_columns(const dft_descriptor* d, std::int64_t rows, std::int64_t row,
+                           complex<R>* from, complex<R>* to, dft_line_routine* routine,
+                           std::int64_t count, void* work, const dft_1d_via_2d_data* data,
+                           std::int64_t first, std::int64_t sign) {
+  const auto in_matrix = fft_values(from, row, 1), in_lines = fft_values(from, 1, rows);
+  const bool lies_ready = data->mode != 0 && (data->mode != 1 || is_in_place(d));
+  const auto result = data->mode == 0 ? fft_values(to, std::int64_t(data->ld2), 1)
+                      : lies_ready    ? in_lines
+                                      : fft_values(to, 1, rows);
+  return transform_columns<R>(*data, routine, sign == 1, lies_ready ? in_lines : in_matrix, result,
+                              rows, first, count, work);
+}
+
+template <class R>
+std::int32_t share_rows(complex<R>* data, std::int64_t stride, std::int64_t length, std::int64_t,
+                        dft_line_routine* routine, std::int64_t count, dft_descriptor* node,
+                        void* work, R scale) {
+  const auto rows = fft_values(data, stride, 1);
+  return transform_rows<R>(node, routine, scale, rows, rows, length, count, work);
+}
+
+}  // namespace
+}  // namespace qvx::dft
+
+using namespace qvx::dft;
+
+#define FOUR_STEP(z, R)                                                  \
+  QVX_EXPORT(qvx_dft_tq9_x##z##_init_data_1d_via_2d, &init_four_step<R>) \
+  QVX_EXPORT(qvx_dft_tq9_x##z##_4step_1_2, &share_columns<R>)            \
+  QVX_EXPORT(qvx_dft_tq9_x##z##_4step_3, &share_rows<R>)
+FOUR_STEP(z, double)
+FOUR_STEP(c, float)

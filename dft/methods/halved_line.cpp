@@ -1,0 +1,78 @@
+// Pairs of reals are complex values. The transform of these is recombined to that of the reals, a
+// share by each thread.
+#include "dft/compute/real.h"
+#include "dft/compute/shares.h"
+#include "dft/methods/methods.h"
+#include "fft_engine/kernels/roots.h"
+#include "fft_engine/recombine.h"
+
+namespace qvx::dft {
+namespace {
+
+// Values 1 to h - 1 of a line of 2 h reals. The twiddles -i exp(-pi i k / h) are made for a block
+// at a time, as the products of two.
+template <class R, bool Backward>
+std::int32_t recombine(const dft_descriptor* d, const complex<R>* from, complex<R>* to) {
+  constexpr std::int64_t block = 256;
+  const std::int64_t h = d->length / 2, blocks = h / 2 / block + 1;
+  const fft::roots_of_unity root(4 * d->length);
+  return in_shares(d, blocks, [&](std::int64_t first_block, std::int64_t count) {
+    complex<R> steps[block], twiddles[block];
+    for (std::int64_t i = 0; i < block; i++) steps[i] = complex<R>(root(4 * i));
+    for (std::int64_t k = first_block * block; count > 0; count--, k += block) {
+      const complex<R> first(root(4 * k + d->length));
+      for (std::int64_t i = 0; i < block; i++) twiddles[i] = first * steps[i];
+      const std::int64_t skipped = k == 0;  // value 0 is for the caller
+      fft::recombine_row<R, Backward>(from, to, h, k + skipped, std::min(k + block, h / 2 + 1),
+                                      twiddles + skipped);
+    }
+    return std::int32_t(success);
+  });
+}
+
+template <class R, bool Forward>
+std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  dft_descriptor* const pairs = inner(d);
+  const sides<R, Forward> all(d, a1, a2);
+  auto *const x = reinterpret_cast<complex<R>*>(all.input), *const z =
+                                                                reinterpret_cast<complex<R>*>(
+                                                                    all.output);
+  const std::int64_t h = d->length / 2;
+  const bool ccs = is_ccs(d);
+  if constexpr (Forward) {
+    if (const auto status = pairs->compute_forward(pairs, x, z, nullptr, nullptr)) return status;
+    const auto status = recombine<R, false>(d, z, z);
+    const complex<R> ends = fft::real_ends(R(2) * z[0]);
+    z[0] = ccs ? complex<R>(ends.re) : ends;
+    if (ccs) z[h] = ends.im;
+    return status;
+  } else {
+    const complex<R> ends = ccs ? complex<R>(x[0].re, x[h].re) : x[0];
+    if (const auto status = recombine<R, true>(d, x, z)) return status;
+    z[0] = fft::real_ends(ends);
+    return pairs->compute_backward(pairs, z, z, nullptr, nullptr);
+  }
+}
+
+}  // namespace
+
+template <class R>
+std::int32_t commit_halved_line(const dft_method* method, dft_descriptor* d) {
+  const std::int64_t n = d->length, unit = 2 * sizeof(R);
+  const std::int64_t most = (n & (n - 1) ? std::int64_t(1) << 28 : std::int64_t(1) << 30) / unit;
+  const bool shifted =
+      is_in_place(d) && has_half_spectrum(d) && (d->input_offset || d->output_offset);
+  if (!is_single_line(d) || n % 2 || n < 16384 || (d->threads < 2 && n <= most) || shifted ||
+      layout(d) == fft_layout::pack || (!has_half_spectrum(d) && !is_packed_format(d)))
+    return not_applicable;
+  dft_descriptor* pairs;
+  if (const auto status = create_1d(&pairs, precision_of<R>, complex_domain, n / 2)) return status;
+  pairs->placement = out_of_place;  // for the first step; the last one is called with one array
+  pairs->forward_scale = d->forward_scale / 2;
+  pairs->backward_scale = d->backward_scale;
+  return commit_inner(method, d, pairs, &compute<R, true>, &compute<R, false>);
+}
+template std::int32_t commit_halved_line<float>(const dft_method*, dft_descriptor*);
+template std::int32_t commit_halved_line<double>(const dft_method*, dft_descriptor*);
+
+}  // namespace qvx::dft

@@ -1,0 +1,373 @@
+// Transforms that go other ways than the general one: very long lines, and what stands in for them
+// at lengths that tests can afford.
+#include "dft_support.h"
+
+namespace qvx::test {
+namespace {
+
+namespace types = signature::dft;
+using core::dft_entry;
+
+template <class R>
+class dft_methods : public testing::Test {};
+TYPED_TEST_SUITE(dft_methods, real_types);
+
+// The largest difference, on the scale of the values.
+template <class T>
+double difference(const std::vector<T>& a, const std::vector<T>& b) {
+  double off = 0, most = 0;
+  const auto norm = [](T x) {
+    if constexpr (is_complex<T>)
+      return std::hypot(double(x.re), double(x.im));
+    else
+      return std::fabs(double(x));
+  };
+  for (std::size_t i = 0; i < a.size(); i++) {
+    off = std::max(off, norm(a[i] - b[i]));
+    most = std::max(most, norm(b[i]));
+  }
+  return off / most;
+}
+
+template <class R>
+constexpr double tolerance = 16 * std::numeric_limits<R>::epsilon();
+
+// Who avoids work memory gets long lines as matrices.
+TYPED_TEST(dft_methods, long_lines_do_with_little_memory) {
+  using C = complex<TypeParam>;
+  const memory_balance balance;
+  for (const std::int64_t n : {65536, 131072, 177147, 66000})
+    for (const auto placement : {dft::in_place, dft::out_of_place})
+      for (const bool forward : {true, false}) {
+        SCOPED_TRACE(testing::Message() << n << ' ' << placement << ' ' << forward);
+        const auto x = random_values<C>(n);
+        std::vector<C> result[2];
+        for (const auto workspace : {dft::workspace_allowed, dft::workspace_avoided}) {
+          const bool avoided = workspace == dft::workspace_avoided;
+          transform d(
+              precision_of<TypeParam>, dft::complex_domain,
+              {.lengths = {n}, .placement = placement, .forward_scale = 0.5, .backward_scale = 3});
+          d->workspace = workspace;
+          core::take_largest_request();
+          ASSERT_EQ(d.commit(), 0);
+          EXPECT_EQ(d->aux_object != nullptr, avoided);
+          EXPECT_EQ((d->flags & dft::long_line) != 0, avoided);
+          auto input = x, &y = result[avoided];
+          y.resize(x.size());
+          ASSERT_EQ(d.compute(forward, input.data(), y.data()), 0);
+          if (placement == dft::in_place)
+            y = input;
+          else
+            EXPECT_EQ(input, x);
+          if (avoided) {
+            EXPECT_LT(core::take_largest_request(), 400000);
+          }
+        }
+        EXPECT_LT(difference(result[1], result[0]), tolerance<TypeParam>);
+      }
+}
+
+// Whatever request is refused, the line is done one way or the other.
+TYPED_TEST(dft_methods, long_lines_without_their_record_go_the_general_way) {
+  using C = complex<TypeParam>;
+  const memory_balance balance;
+  transform d(precision_of<TypeParam>, dft::complex_domain, {.lengths = {65536}});
+  d->workspace = dft::workspace_avoided;
+  bool other_way = false;
+  for (int request = 1; request == 1 || !d->aux_object; request++) {
+    core::refuse_requests(request, 1);
+    ASSERT_EQ(d.commit(), 0) << request;
+    core::refuse_requests(0, 0);
+    if (d->aux_object) continue;
+    other_way = true;
+    std::vector<C> x(65536), y(x.size());
+    x[1] = 1;
+    ASSERT_EQ(d.compute(true, x.data(), y.data()), 0);
+    EXPECT_NEAR(y[16384].im, -1, 1e-6);
+  }
+  EXPECT_TRUE(other_way);
+}
+
+// The two passes by name, over uneven shares of columns and of rows.
+TYPED_TEST(dft_methods, passes_of_long_lines_in_shares) {
+  using R = TypeParam;
+  using C = complex<R>;
+  const std::string letter = sizeof(R) == 8 ? "xz" : "xc";
+  const auto columns = dft_entry<types::four_step_columns>(letter + "_4step_1_2");
+  const auto rows = dft_entry<types::four_step_rows<R>>(letter + "_4step_3");
+  const auto shares = [](std::int64_t total, auto body) {
+    for (std::int64_t first = 0, count = 1; first < total; first += count, count += 37)
+      body(first, std::min(count, total - first));
+  };
+  for (const std::int64_t n : {131072, 177147}) {
+    const auto x = random_values<C>(n);
+    for (const bool forward : {true, false}) {
+      transform d(precision_of<R>, dft::complex_domain,
+                  {.lengths = {n}, .forward_scale = 0.5, .backward_scale = 1});
+      d->workspace = dft::workspace_avoided;
+      ASSERT_EQ(d.commit(), 0);
+      std::vector<C> whole(x.size()), parts(x.size());
+      ASSERT_EQ(d.compute(forward, const_cast<C*>(x.data()), whole.data()), 0);
+
+      auto& data = *static_cast<dft_1d_via_2d_data*>(d->aux_object);
+      const auto n1 = std::int64_t(data.N1), n2 = std::int64_t(data.N2);
+      EXPECT_EQ(n1 * n2, n);
+      const auto line = [&](const dft_descriptor* side) {
+        return sizeof(R) == 8 ? forward ? side->node_forward_z : side->node_backward_z
+               : forward      ? side->node_forward_c
+                              : side->node_backward_c;
+      };
+      const int sign = forward ? 1 : -1;
+      const R scale = forward ? R(0.5) : R(1);
+      shares(n2, [&](std::int64_t first, std::int64_t count) {
+        EXPECT_EQ(columns(d.get(), n1, n2, x.data() + first, parts.data() + first * n1,
+                          line(data.dft_n1), count, nullptr, &data, first, sign),
+                  0);
+      });
+      shares(n1, [&](std::int64_t first, std::int64_t count) {
+        EXPECT_EQ(rows(parts.data() + first, n1, n2, std::int64_t(data.ld2), line(data.dft_n2),
+                       count, data.dft_n2, nullptr, scale),
+                  0);
+      });
+      EXPECT_EQ(parts, whole);
+
+      // With a matrix for what is in between, whose rows are ld2 apart.
+      data.mode = 0;
+      const auto pitch = std::int64_t(data.ld2);
+      std::vector<C> matrix(std::size_t(n1 * pitch));
+      shares(n2, [&](std::int64_t first, std::int64_t count) {
+        EXPECT_EQ(columns(d.get(), n1, n2, x.data() + first, matrix.data() + first,
+                          line(data.dft_n1), count, nullptr, &data, first, sign),
+                  0);
+      });
+      std::vector<C> other(x.size());
+      for (std::int64_t a = 0; a < n1; a++) {
+        C* const row = &matrix[std::size_t(a * pitch)];
+        EXPECT_EQ(rows(row, 1, n2, pitch, line(data.dft_n2), 1, data.dft_n2, nullptr, scale), 0);
+        for (std::int64_t b = 0; b < n2; b++) other[std::size_t(a + n1 * b)] = row[b];
+      }
+      EXPECT_LT(difference(other, whole), tolerance<R>);
+      EXPECT_EQ(
+          columns(
+              d.get(), n1, n2, x.data(), matrix.data(),
+              [](void*, void*, dft_descriptor*, void*) { return 42; }, 1, nullptr, &data, 0, sign),
+          42);
+    }
+  }
+}
+
+// Commits for a number of threads, whatever the size.
+std::int32_t commit_for(transform& d, int threads) {
+  core::threads() = {threads, false};
+  const auto status = d.commit();
+  core::threads() = {};
+  return status;
+}
+
+// One transform forward or backward: the output, or the data in place.
+template <class R>
+std::vector<R> result_of(transform& d, bool forward, const std::vector<R>& x) {
+  auto input = x, output = x;
+  EXPECT_EQ(d.compute(forward, input.data(), output.data()), 0);
+  return d->placement == dft::in_place ? input : output;
+}
+
+// However many threads share a transform, its bits are the same, and a refused request ends it.
+TYPED_TEST(dft_methods, threads_share_every_pass) {
+  using R = TypeParam;
+  const auto x = random_values<R>(90000);
+  const transform_settings table[] = {
+      {.lengths = {20, 30}, .in = {0, 1, 22}, .out = {0, 1, 11}},
+      {.lengths = {21, 14}, .in = {0, 1, 22}, .out = {0, 1, 11}},
+      {.lengths = {128, 64}, .in = {0, 1, 130}, .out = {0, 1, 65}},
+      {.lengths = {128, 64}, .in = {0, 1, 128}, .out = {3, 1, 70}},
+      {.lengths = {20, 30, 34}, .in = {0, 1, 22, 660}, .out = {0, 1, 11, 330}},
+      {.lengths = {64, 64, 16}, .in = {0, 1, 64, 4096}, .out = {0, 1, 33, 2112}},
+      {.lengths = {9, 5, 4, 6}, .in = {0, 1, 10, 50, 200}, .out = {0, 1, 5, 25, 100}},
+      {.lengths = {9, 5, 4, 6}, .in = {0, 2, 20, 100, 401}, .out = {0, 1, 5, 25, 101}},
+  };
+  for (const auto& row : table)
+    for (const auto placement : {dft::in_place, dft::out_of_place})
+      for (const bool forward : {true, false}) {
+        auto s = row;
+        s.placement = placement;
+        if (!forward) std::swap(s.in, s.out);
+        SCOPED_TRACE(s);
+        const memory_balance balance;
+        std::vector<R> whole;
+        for (const int threads : {1, 2, 3, 8}) {
+          transform d(precision_of<R>, dft::real_domain, s);
+          if (commit_for(d, threads) == dft::invalid_argument) continue;  // doesn't fit in place
+          auto y = result_of(d, forward, x);
+          if (!forward) {  // in place, more than the reals may change
+            const places reals(s.lengths, s.out, 0);
+            std::vector<R> found;
+            for (std::int64_t i = 0; i < reals.points(); i++)
+              found.push_back(y[std::size_t(reals(0, i))]);
+            y = found;
+          }
+          if (threads == 1) whole = y;
+          EXPECT_EQ(y, whole) << threads;
+          for (int request = 1, status = 1; threads == 3 && status; request++) {
+            auto input = x, output = x;
+            core::refuse_requests(request, 1);
+            status = d.compute(forward, input.data(), output.data());
+            core::refuse_requests(0, 0);
+            EXPECT_LE(status, 1);
+          }
+        }
+      }
+}
+
+TYPED_TEST(dft_methods, threads_share_batches_of_parts) {
+  using R = TypeParam;
+  const auto re = random_values<R>(7 * 12 * 10, 1), im = random_values<R>(7 * 12 * 10, 2);
+  for (const integers& n : {integers{120}, {12, 10}}) {
+    std::vector<R> whole;
+    for (const int threads : {1, 2, 3, 8}) {
+      transform d(precision_of<R>, dft::complex_domain,
+                  {.lengths = n,
+                   .count = 7,
+                   .in_distance = 120,
+                   .out_distance = 120,
+                   .complex_storage = dft::split});
+      ASSERT_EQ(commit_for(d, threads), 0);
+      auto x = re, y = im, u = re, v = im;
+      ASSERT_EQ(d.compute(true, x.data(), y.data(), u.data(), v.data()), 0);
+      u.insert(u.end(), v.begin(), v.end());
+      if (threads == 1) whole = u;
+      EXPECT_EQ(u, whole) << threads;
+    }
+  }
+}
+
+// Long lines take another way with threads. Its bits don't depend on their number.
+TYPED_TEST(dft_methods, threads_share_single_lines) {
+  using R = TypeParam;
+  const memory_balance balance;
+  const auto x = random_values<R>(2 * 70000 + 2);
+  struct line {
+    std::int32_t domain;
+    std::int64_t length;
+    std::int32_t spectrum = dft::half_spectrum, format = dft::ccs;
+  };
+  const line table[] = {
+      {dft::complex_domain, 65536},
+      {dft::complex_domain, 70000},
+      {dft::complex_domain, 65537},  // a prime stays with one thread
+      {dft::real_domain, 16384},
+      {dft::real_domain, 139998},
+      {dft::real_domain, 131072, dft::packed, dft::ccs},
+      {dft::real_domain, 20000, dft::packed, dft::perm},
+      {dft::real_domain, 20000, dft::packed, dft::pack},
+      {dft::real_domain, 20000, dft::half_spectrum, dft::perm},
+  };
+  for (const line& l : table)
+    for (const auto placement : {dft::in_place, dft::out_of_place})
+      for (const bool forward : {true, false}) {
+        SCOPED_TRACE(testing::Message() << l.length << ' ' << l.spectrum << ' ' << l.format << ' '
+                                        << placement << ' ' << forward);
+        std::vector<R> alone, shared;
+        for (const int threads : {1, 2, 3, 8}) {
+          transform d(precision_of<R>, l.domain,
+                      {.lengths = {l.length},
+                       .placement = placement,
+                       .spectrum = l.spectrum,
+                       .format = l.format,
+                       .forward_scale = 0.5,
+                       .backward_scale = 0.25});
+          ASSERT_EQ(commit_for(d, threads), 0);
+          auto y = result_of(d, forward, x);
+          if (!forward && l.domain == dft::real_domain) y.resize(std::size_t(l.length));
+          if (threads == 1) alone = y;
+          if (threads == 2) shared = y;
+          EXPECT_TRUE(threads <= 2 || y == shared) << threads;
+        }
+        EXPECT_LT(difference(shared, alone), tolerance<R>);
+      }
+}
+
+// When the engine has no memory for a line, the ways for lengths beyond its limit take it.
+TYPED_TEST(dft_methods, lines_beyond_the_engine) {
+  using R = TypeParam;
+  const memory_balance balance;
+  const auto x = random_values<R>(2 * 1009 + 40);
+  for (const auto domain : {dft::complex_domain, dft::real_domain})
+    for (const std::int64_t n : {3, 1000, 1009})
+      for (const auto format : {dft::ccs, dft::pack, dft::perm})
+        for (const auto placement : {dft::in_place, dft::out_of_place})
+          for (const bool forward : {true, false}) {
+            SCOPED_TRACE(testing::Message() << domain << ' ' << n << ' ' << format << ' '
+                                            << placement << ' ' << forward);
+            transform d(precision_of<R>, domain,
+                        {.lengths = {n},
+                         .in = {3, 1},
+                         .out = {5, 1},
+                         .placement = placement,
+                         .spectrum = dft::packed,
+                         .format = format,
+                         .forward_scale = 0.5,
+                         .backward_scale = 0.25});
+            ASSERT_EQ(d.commit(), 0);
+            EXPECT_EQ(d->method, nullptr);
+            auto usual = result_of(d, forward, x);
+            core::refuse_requests(1, 1);
+            ASSERT_EQ(d.commit(), 0);
+            core::refuse_requests(0, 0);
+            EXPECT_NE(d->method, nullptr);
+            auto other = result_of(d, forward, x);
+            if (!forward && domain == dft::real_domain)
+              for (auto* y : {&usual, &other}) {  // what lies behind n reals is free in place
+                const std::int64_t first = placement == dft::in_place ? 3 : 5;
+                y->erase(y->begin() + first + n, y->begin() + first + n + 2);
+              }
+            EXPECT_LT(difference(other, usual), tolerance<R>);
+          }
+}
+
+// Real transforms of three dimensions with the default storage.
+TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
+  using R = TypeParam;
+  const memory_balance balance;
+  struct row {
+    transform_settings s;
+    int threads;
+    std::int32_t status;
+  };
+  const integers reals = {0, 1, 10, 90}, half = {0, 1, 6, 54}, small = {10, 9, 9};
+  const row table[] = {
+      {{.lengths = small, .in = reals, .out = half}, 2, 0},
+      {{.lengths = small, .in = half, .out = reals}, 2, 0},
+      {{.lengths = small, .in = {0, 1, 12, 108}, .out = half, .placement = dft::in_place}, 2, 0},
+      {{.lengths = {18, 9, 9}, .in = {0, 1, 18, 162}, .out = {0, 1, 10, 90}}, 1, 0},
+      {{.lengths = small, .in = half, .out = {0, 1, 12, 108}}, 2, 0},
+      // Small ones on one thread, odd or short lengths, scales, batches, strides that don't fit.
+      {{.lengths = small, .in = reals, .out = half}, 1, 6},
+      {{.lengths = {9, 9, 9}, .in = {0, 1, 9, 81}, .out = {0, 1, 5, 45}}, 2, 6},
+      {{.lengths = {10, 8, 9}, .in = {0, 1, 10, 80}, .out = {0, 1, 6, 48}}, 2, 6},
+      {{.lengths = small, .in = reals, .out = half, .forward_scale = 0.5}, 2, 6},
+      {{.lengths = small, .in = reals, .out = half, .count = 2}, 2, 6},
+      {{.lengths = small, .in = {0, 1, 90, 90}, .out = half}, 2, 6},
+      {{.lengths = small, .in = half, .out = {0, 1, 11, 99}}, 2, 6},
+      {{.lengths = small, .in = {0, 1, 11, 99}, .out = half, .placement = dft::in_place}, 2, 6},
+  };
+  const auto x = random_values<R>(2000);
+  for (const auto& [settings, threads, status] : table) {
+    auto s = settings;
+    SCOPED_TRACE(s);
+    s.spectrum = dft::packed;
+    transform d(precision_of<R>, dft::real_domain, s);
+    ASSERT_EQ(commit_for(d, threads), status);
+    if (status) continue;
+    EXPECT_EQ(d->nioargs, s.placement == dft::in_place ? 1 : 2);
+    s.spectrum = dft::half_spectrum;
+    transform usual(precision_of<R>, dft::real_domain, s);
+    ASSERT_EQ(commit_for(usual, threads), 0);
+    const bool forward = s.in[2] > s.out[2];
+    EXPECT_EQ(result_of(d, forward, x), result_of(usual, forward, x));
+    ASSERT_EQ(commit_for(d, threads), 0);  // once more: the first one is released
+  }
+}
+
+}  // namespace
+}  // namespace qvx::test
