@@ -1,4 +1,6 @@
 // Processor information, messages, threads and the way to the kernel library.
+#include <atomic>
+#include <condition_variable>
 #include <cstring>
 #include <mutex>
 #include <thread>
@@ -75,6 +77,52 @@ std::int32_t qvx_serv_get_version_string_c(char* text, std::int32_t size) {
 }
 
 namespace qvx::core {
+namespace {
+
+// Threads that stay, since starting them costs as much as many a kernel's work.
+class crew {
+ public:
+  // False while they are busy: with another caller's work, or with what this call is part of.
+  bool run(int count, const std::function<void(int)>& body) {
+    if (busy_.test_and_set()) return false;
+    std::unique_lock lock(mutex_);
+    for (; size_ < count; size_++) std::thread(&crew::work, this, size_, round_).detach();
+    body_ = &body;
+    count_ = count;
+    left_ = count - 1;
+    round_++;
+    lock.unlock();
+    wake_.notify_all();
+    if (count > 0) body(0);
+    lock.lock();
+    done_.wait(lock, [&] { return left_ <= 0; });
+    busy_.clear();
+    return true;
+  }
+
+ private:
+  void work(int index, std::uint64_t seen) {
+    std::unique_lock lock(mutex_);
+    for (;;) {
+      wake_.wait(lock, [&] { return round_ != seen; });
+      seen = round_;
+      if (index >= count_) continue;
+      lock.unlock();
+      (*body_)(index);
+      lock.lock();
+      if (--left_ == 0) done_.notify_one();
+    }
+  }
+
+  std::atomic_flag busy_;
+  std::mutex mutex_;
+  std::condition_variable wake_, done_;
+  int size_ = 1, count_ = 0, left_ = 0;  // the caller is the first one
+  std::uint64_t round_ = 0;
+  const std::function<void(int)>* body_ = nullptr;
+};
+
+}  // namespace
 
 void* find_entry(const char* name) {
   return find(name);
@@ -96,6 +144,9 @@ std::string take_message() {
 }
 
 void parallel_for(int count, const std::function<void(int)>& body) {
+  // Never released: its threads sleep until the process ends.
+  static crew& all = *new crew;
+  if (all.run(count, body)) return;
   std::vector<std::thread> others;
   for (int i = 1; i < count; i++) others.emplace_back(body, i);
   if (count > 0) body(0);
