@@ -12,6 +12,7 @@
 #include <cstdlib>
 
 #include "dft/compute/complex.h"
+#include "fft_engine/kernels/planar.h"
 #include "qvx/dft_1d_via_2d.h"
 
 namespace qvx::dft {
@@ -25,21 +26,43 @@ const complex<R>* chirp_of(const dft_1d_via_2d_data& data) {
   return static_cast<const complex<R>*>(data.chirp) + 32 / sizeof(R);
 }
 
-// Multiplies value r of columns first, first + 1, ... by the twiddle.
-template <class R>
-void turn_columns(const complex<R>* chirp, bool forward, const fft_lines<R>& columns,
-                  std::int64_t rows, std::int64_t first, std::int64_t count) {
-  const auto turn = [&](std::int64_t r, std::int64_t c) QVX_INLINE {
-    const complex<R> w = chirp[first + c + r] * conj(chirp[std::abs(first + c - r)]);
-    complex<R>& z = pair(columns.re + r * columns.stride + c * columns.distance);
-    z *= forward ? w : conj(w);
-  };
-  if (columns.stride < columns.distance)
-    for (std::int64_t c = 0; c < count; c++)
-      for (std::int64_t r = 0; r < rows; r++) turn(r, c);
+// Calls body(x, run, fixed, moving) for runs of neighbouring values: those of a line, or the same
+// value of all lines. One index is fixed, the other one counts from `moving`.
+template <class R, class Body>
+void each_run(const fft_lines<R>& lines, std::int64_t length, std::int64_t first,
+              std::int64_t count, const Body& body) {
+  if (lines.stride == 2)
+    for (std::int64_t t = 0; t < count; t++)
+      body(&pair(lines.re + t * lines.distance), length, first + t, 0);
   else
-    for (std::int64_t r = 0; r < rows; r++)
-      for (std::int64_t c = 0; c < count; c++) turn(r, c);
+    for (std::int64_t i = 0; i < length; i++)
+      body(&pair(lines.re + i * lines.stride), count, i, first);
+}
+
+// c(k), c(k + 1), ... The table begins a little below 0, and c(-k) is c(k).
+template <class R>
+fft::planar<R> chirps(const complex<R>* chirp, std::int64_t k) {
+  constexpr int last = width<R> - 1;
+  return k >= -last ? fft::load_interleaved<R>(chirp + k)
+                    : fft::reversed(fft::load_interleaved<R>(chirp - k - last));
+}
+
+// Multiplies by the twiddles, for which rows and columns are alike.
+template <class R>
+void turn(const complex<R>* chirp, bool forward, complex<R>* x, std::int64_t count,
+          std::int64_t fixed, std::int64_t moving) {
+  std::int64_t i = 0;
+  for (; i + width<R> <= count; i += width<R>) {
+    const fft::planar<R> a = chirps(chirp, fixed + moving + i),
+                         b = chirps(chirp, moving + i - fixed);
+    fft::planar<R> w = a * fft::planar<R>{b.re, -b.im};
+    if (!forward) w.im = -w.im;
+    fft::store_interleaved(x + i, fft::load_interleaved<R>(x + i) * w);
+  }
+  for (; i < count; i++) {
+    const complex<R> w = chirp[fixed + moving + i] * conj(chirp[std::abs(moving + i - fixed)]);
+    x[i] *= forward ? w : conj(w);
+  }
 }
 
 // The first half, for `count` columns from `first` on.
@@ -51,7 +74,9 @@ std::int32_t transform_columns(const dft_1d_via_2d_data& data, dft_line_routine*
     const std::int64_t now = std::min(lines_at_once<R>, end - first);
     if (const auto status = transform_lines<R>(routine, data.dft_n1, from, to, now, work))
       return status;
-    turn_columns(chirp_of<R>(data), forward, to, rows, first, now);
+    each_run(to, rows, first, now, [&](complex<R>* x, auto run, auto fixed, auto moving) {
+      turn(chirp_of<R>(data), forward, x, run, fixed, moving);
+    });
     from = skip(from, now);
     to = skip(to, now);
   }
@@ -67,9 +92,12 @@ std::int32_t transform_rows(dft_descriptor* node, dft_line_routine* routine, R s
     const std::int64_t now = std::min(lines_at_once<R>, count);
     if (const auto status = transform_lines<R>(routine, node, from, to, now, work)) return status;
     if (scale != 1)
-      for (std::int64_t i = 0; i < length; i++)
-        for (std::int64_t t = 0; t < now; t++)
-          pair(to.re + i * to.stride + t * to.distance) *= scale;
+      each_run(to, length, 0, now, [&](complex<R>* x, std::int64_t run, auto, auto) {
+        std::int64_t i = 0;
+        for (; i + width<complex<R>> <= run; i += width<complex<R>>)
+          store(x + i, load(x + i) * scale);
+        for (; i < run; i++) x[i] *= scale;
+      });
     from = skip(from, now);
     to = skip(to, now);
     count -= now;

@@ -26,6 +26,14 @@ planar<R> broadcast(complex<R> z) {
   return {pack<R>{} + z.re, pack<R>{} + z.im};
 }
 
+// The numbers in opposite order.
+QVX_INLINE inline planar<double> reversed(planar<double> z) {
+  return {_mm_shuffle_pd(z.re, z.re, 1), _mm_shuffle_pd(z.im, z.im, 1)};
+}
+QVX_INLINE inline planar<float> reversed(planar<float> z) {
+  return {_mm_shuffle_ps(z.re, z.re, 0x1B), _mm_shuffle_ps(z.im, z.im, 0x1B)};
+}
+
 // Between memory and registers: as they are, or from and to interleaved complex numbers.
 template <class R>
 QVX_INLINE inline planar<R> load_planar(const void* from) {
