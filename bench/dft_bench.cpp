@@ -16,6 +16,8 @@ struct layout {
   std::int64_t count = 1;
   std::int64_t stride = 1;  // of the first dimension
   bool interleaved = false;
+  std::int32_t spectrum = dft::half_spectrum;  // of real data
+  std::int32_t threads = 1;
 };
 
 template <class R>
@@ -36,13 +38,16 @@ void transform(benchmark::State& state, const layout& l, bool real, bool forward
   const auto& in = first_is_real ? reals : complexes;
   const auto& out = real && !forward ? reals : complexes;
   d->placement = in_place ? dft::in_place : dft::out_of_place;
-  d->conjugate_even_storage = dft::half_spectrum;
+  d->conjugate_even_storage = l.spectrum;
   table.set_input_strides(d, in.data());
   table.set_output_strides(d, out.data());
   table.set_number_of_transforms(d, l.count);
   table.set_input_distance(d, l.interleaved ? 1 : in.back());
   table.set_output_distance(d, l.interleaved ? 1 : out.back());
-  if (table.commit(d)) throw std::runtime_error("not committed");
+  core::threads().most = l.threads;
+  const auto status = table.commit(d);
+  core::threads().most = 1;
+  if (status) throw std::runtime_error("not committed");
 
   const std::size_t size = std::size_t(2 * std::max(complexes.back(), reals.back()) * l.count);
   std::vector<R> x(size), y(size);
@@ -51,6 +56,24 @@ void transform(benchmark::State& state, const layout& l, bool real, bool forward
   run_flops<R>(state, (real ? 2.5 : 5) * points * std::log2(points) * double(l.count), [&] {
     (forward ? d->compute_forward : d->compute_backward)(d, x.data(), y.data(), nullptr, nullptr);
   });
+  d->free(d);
+}
+
+// A commit, in units of the transform that it prepares.
+template <class R>
+void commit(benchmark::State& state, std::int64_t n, bool real) {
+  dft_descriptor* d;
+  core::create_transform(&d, sizeof(R) == 8 ? dft::double_precision : dft::single_precision,
+                         real ? dft::real_domain : dft::complex_domain, 1, &n);
+  d->conjugate_even_storage = dft::half_spectrum;
+  std::vector<R> x(std::size_t(2 * n + 2));
+  double once = 1, transformed = 1;
+  for (auto _ : state) {
+    once = std::min(once, seconds([&] { d->method_table->commit(d); }));
+    transformed = std::min(
+        transformed, seconds([&] { d->compute_forward(d, x.data(), nullptr, nullptr, nullptr); }));
+  }
+  state.counters["transforms"] = once / transformed;
   d->free(d);
 }
 
@@ -73,7 +96,11 @@ const bool registered = [] {
   add({"line 64", {64}});
   add({"line 1024", {1024}});
   add({"1024 lines 512", {512}, 1024});
+  add({"strided 32", {32}, 1, 7});
+  add({"strided 32 packed", {32}, 1, 7, false, dft::packed});
   add({"strided 1024", {1024}, 1, 7});
+  add({"line 2^21", {1 << 21}});
+  add({"line 2^21 on 4 threads", {1 << 21}, 1, 1, false, dft::half_spectrum, 4});
   add({"interleaved 16 x 256", {256}, 16, 1, true});
   add({"plane 16x16", {16, 16}});
   add({"plane 64x64", {64, 64}});
@@ -82,6 +109,12 @@ const bool registered = [] {
   add({"box 16x16x16", {16, 16, 16}});
   add({"box 64x64x64", {64, 64, 64}});
   add({"box 128x128x128", {128, 128, 128}});
+  for (const std::int64_t n : {64, 360, 1009, 4096, 1 << 16, 1 << 20})
+    for (const bool real : {false, true}) {
+      const std::string name = "commit " + std::to_string(n) + (real ? "/real" : "/complex");
+      benchmark::RegisterBenchmark((name + "/double").c_str(), commit<double>, n, real);
+      benchmark::RegisterBenchmark((name + "/single").c_str(), commit<float>, n, real);
+    }
   return true;
 }();
 
