@@ -123,6 +123,18 @@ TYPED_TEST(slices, of_planes) {
             0);
   EXPECT_EQ(plane, whole);
 
+  // The same out of place, as the descriptor names it.
+  transform out(precision_of<R>, dft::complex_domain, {.lengths = {9, 8}});
+  this->commit(out);
+  auto apart = x;
+  const auto driver =
+      reinterpret_cast<types::plane*>(sizeof(R) == 8 ? out->driver_2d_z : out->driver_2d_c);
+  EXPECT_EQ(driver(const_cast<complex<R>*>(x.data()), apart.data(), &s1, &s2, &s1, &s2,
+                   complex_line<R>(out.get(), true), complex_line<R>(out->next_node, true),
+                   out.get(), this->work()),
+            0);
+  EXPECT_EQ(apart, whole);
+
   const auto run = dft_entry<types::lines_in_place>(c + "2_c_dft");
   status result = -1;
   shares(8, [&](std::int64_t first, std::int64_t count) {

@@ -11,6 +11,12 @@ void choose_complex_routines(dft_descriptor* root);
 template <class R>
 void choose_real_routines(dft_descriptor* root);
 
+// Fill the fields through which a core may run one plane itself.
+template <class R>
+void set_complex_driver(dft_descriptor* root);
+template <class R>
+void set_real_drivers(dft_descriptor* root);
+
 // Whether it is a single transform of interleaved data, done on one thread.
 inline bool is_alone(const dft_descriptor* root) {
   return root->number_of_transforms == 1 && root->committed_howmany.count == 1 &&

@@ -1,6 +1,7 @@
 // The complex transforms by name: whole batches, planes, and the slices that threads take.
 #include "common/export.h"
 #include "dft/compute/complex.h"
+#include "dft/compute/compute.h"
 
 namespace qvx::dft {
 namespace {
@@ -41,13 +42,21 @@ std::int32_t transform_plane(const axes& a, dft_line_routine* first, dft_line_ro
 }
 
 template <class R>
+std::int32_t transform_2d_out(void* input, void* output, integer in_1, integer in_2, integer out_1,
+                              integer out_2, dft_line_routine* first, dft_line_routine* second,
+                              dft_descriptor* root, void* work) {
+  axes a;
+  a.add({root->length, 2 * *in_1, 2 * *out_1, root});
+  a.add({root->next_node->length, 2 * *in_2, 2 * *out_2, root->next_node});
+  return transform_plane(a, first, second, interleaved_values<R>(input),
+                         interleaved_values<R>(output), work);
+}
+
+template <class R>
 std::int32_t transform_2d(void* data, integer stride_1, integer stride_2, dft_line_routine* first,
                           dft_line_routine* second, dft_descriptor* root, void* work) {
-  axes a;
-  a.add({root->length, 2 * *stride_1, 2 * *stride_1, root});
-  a.add({root->next_node->length, 2 * *stride_2, 2 * *stride_2, root->next_node});
-  const auto x = interleaved_values<R>(data);
-  return transform_plane(a, first, second, x, x, work);
+  return transform_2d_out<R>(data, data, stride_1, stride_2, stride_1, stride_2, first, second,
+                             root, work);
 }
 
 template <class R, bool InPlace = false>
@@ -95,6 +104,16 @@ void transform_run(void* data, integer stride, integer distance, integer count,
 }
 
 }  // namespace
+
+template <class R>
+void set_complex_driver(dft_descriptor* root) {
+  const auto in = reinterpret_cast<void*>(&transform_2d<R>);
+  const auto out = reinterpret_cast<void*>(&transform_2d_out<R>);
+  (sizeof(R) == 8 ? root->driver_2d_z : root->driver_2d_c) = is_in_place(root) ? in : out;
+}
+template void set_complex_driver<float>(dft_descriptor*);
+template void set_complex_driver<double>(dft_descriptor*);
+
 }  // namespace qvx::dft
 
 using namespace qvx::dft;

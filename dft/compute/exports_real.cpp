@@ -1,5 +1,6 @@
 // The real transforms by name: whole batches, planes, and the slices that threads take.
 #include "common/export.h"
+#include "dft/compute/compute.h"
 #include "dft/compute/half_spectrum.h"
 #include "dft/compute/packed_spectrum.h"
 
@@ -164,6 +165,19 @@ std::int32_t share_lines_backward(R* from, R* to, integer count, integer dimensi
 }
 
 }  // namespace
+
+template <class R>
+void set_real_drivers(dft_descriptor* root) {
+  constexpr bool wide = sizeof(R) == 8;
+  const bool half = has_half_spectrum(root);
+  (wide ? root->driver_2d_forward_d : root->driver_2d_forward_s) =
+      reinterpret_cast<void*>(half ? &half_2d<R, true> : &packed_2d<R, true>);
+  (wide ? root->driver_2d_backward_d : root->driver_2d_backward_s) =
+      reinterpret_cast<void*>(half ? &half_2d<R, false> : &packed_2d<R, false>);
+}
+template void set_real_drivers<float>(dft_descriptor*);
+template void set_real_drivers<double>(dft_descriptor*);
+
 }  // namespace qvx::dft
 
 using namespace qvx::dft;

@@ -139,6 +139,7 @@ std::int32_t commit_nodes(dft_descriptor* root) {
   }
 
   (Complex ? choose_complex_routines<R> : choose_real_routines<R>)(root);
+  if (root->committed_rank == 2) (Complex ? set_complex_driver<R> : set_real_drivers<R>)(root);
   root->nioargs = (is_in_place(root) ? 1 : 2) * (is_split(root) ? 2 : 1);
   return success;
 }

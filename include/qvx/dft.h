@@ -44,11 +44,14 @@ using batch_in_place = status(dft_descriptor*, void* data, std::int64_t count, v
 using batch = status(dft_descriptor*, const void* input, void* output, std::int64_t count,
                      void* work);
 
-// One plane.
+// One plane. A descriptor of two dimensions names its routine in driver_2d_*.
 
 // x{z,c}dft2d
 using plane_in_place = status(void* data, integer stride_1, integer stride_2, line* first,
                               line* second, dft_descriptor* root, void* work);
+// The same out of place, without a name.
+using plane = status(void* input, void* output, integer in_1, integer in_2, integer out_1,
+                     integer out_2, line* first, line* second, dft_descriptor* root, void* work);
 // x{dz,zd,sc,cs}dft2d (packed), x{dzz,zzd,scc,ccs}dft2d (half spectra)
 using real_plane = status(const void* input, void* output, integer in_1, integer in_2,
                           integer out_1, integer out_2, dft_descriptor* root, void* work);
