@@ -51,7 +51,7 @@ template <class R>
 void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
                R scale, void* work) {
   if (spec.served <= longest_codelet)
-    run_row_codelet(spec.served, from, to, !backward, scale);
+    run_row_codelet(spec.served, from, 1, to, 1, !backward, scale);
   else if (spec.row)
     spec.row.run(from, to, backward, scale, aligned<complex<R>>(work));
   else
@@ -88,8 +88,7 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
   const auto* source = reinterpret_cast<const complex<R>*>(from.re);
   auto* destination = reinterpret_cast<complex<R>*>(to.re);
   if (from.stride == 2 && to.stride == 2) {
-    const bool alone = from.distance == 0 && to.distance == 0;
-    if (const auto codelet = codelet_of<R>(n); codelet && !alone)
+    if (const auto codelet = codelet_of<R>(n))
       return codelet(from.re, 2, from.distance, to.re, 2, to.distance, count, !backward, scale);
     for (std::int64_t t = 0; t < count; t++)
       fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.re + t * from.distance),
@@ -156,10 +155,8 @@ bool fft_dft_takes_columns(const fft_dft_spec<R>& spec) {
 template <class R>
 std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>& spec) {
   const bool odd = spec.kind == fft_kind::real && spec.length % 2;
-  // Short lines of odd length go in pairs.
-  const std::int64_t values = std::max<std::int64_t>(spec.length, 2 * longest_codelet);
   const std::int64_t size =
-      rows_size(spec) + (odd ? padded(values) * std::int64_t(sizeof(complex<R>)) : 0);
+      rows_size(spec) + (odd ? padded(spec.length) * std::int64_t(sizeof(complex<R>)) : 0);
   return size ? size + 64 : 0;
 }
 

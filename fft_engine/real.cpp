@@ -2,7 +2,7 @@
 // whose imaginary parts are zero.
 #include <algorithm>
 
-#include "fft_engine/odd_rows.h"
+#include "fft_engine/kernels/real_codelets.h"
 #include "fft_engine/real_columns.h"
 #include "fft_engine/recombine.h"
 
@@ -35,8 +35,19 @@ void in_turn(From from, To to, std::int64_t count, std::int64_t most, const Body
 
 // Rows, as many at a time as stay in the cache for their second half.
 template <class R>
-std::int64_t rows_at_once(const fft_dft_spec<R>& spec) {
-  return std::max<std::int64_t>(1, 4096 / spec.length);
+std::int64_t rows_at_once(const fft_dft_spec<R>& spec, std::int64_t count) {
+  return count > 1 ? std::max<std::int64_t>(1, 4096 / spec.length) : 1;
+}
+
+// The complex transforms of rows of pairs. One that is alone has a shorter way.
+template <class R>
+void transform_pairs(const fft_dft_spec<R>& spec, const fft_reals<const R>& from,
+                     const fft_reals<R>& to, std::int64_t count, bool backward, R scale,
+                     void* work) {
+  if (from.distance == 0 && to.distance == 0)
+    return fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.first),
+                       reinterpret_cast<complex<R>*>(to.first), backward, scale, work);
+  (backward ? fft_dft_bwd<R> : fft_dft_fwd<R>)(spec, pairs(from), pairs(to), count, scale, work);
 }
 
 // From pairs of reals to the spectrum of 2 h of them, and back.
@@ -71,18 +82,63 @@ void from_spectrum(const R* spectrum, complex<R>* z, std::int64_t h, const compl
   recombine_row<R, true>(from, z, h, 1, h / 2 + 1, twiddles + 1);
 }
 
+// Rows of odd length are complex ones without imaginary parts. In their spectra value 1 comes after
+// `parts` reals: 1 when value 0 has no imaginary part. The work memory begins with the complex row.
+template <class R>
+void odd_to_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int parts, R scale,
+                     void* work) {
+  const std::int64_t n = spec.length;
+  auto* const z = static_cast<complex<R>*>(work);
+  std::copy_n(from, n, z);
+  fft_dft_row(spec, z, z, false, scale, z + n);
+  to[0] = z[0].re;
+  if (parts == 2) to[1] = 0;
+  std::copy_n(&z[1].re, n - 1, to + parts);
+}
+
+template <class R>
+void odd_from_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int parts, R scale,
+                       void* work) {
+  const std::int64_t n = spec.length;
+  auto* const z = static_cast<complex<R>*>(work);
+  z[0] = from[0];
+  from += parts;
+  for (std::int64_t k = 1; k <= n / 2; k++, from += 2) {
+    z[k] = {from[0], from[1]};
+    z[n - k] = {from[0], -from[1]};
+  }
+  fft_dft_row(spec, z, z, true, scale, z + n);
+  for (std::int64_t i = 0; i < n; i++) to[i] = z[i].re;
+}
+
+// Whole rows of short lengths. False: there is no code for them.
+template <class R>
+bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<const R>& from,
+                 const fft_reals<R>& to, std::int64_t count, fft_layout layout, R scale) {
+  const auto codelet = real_codelet_of<R>(spec.length, forward);
+  if (!codelet || (layout == fft_layout::pack && spec.length % 2 == 0)) return false;
+  codelet(from.first, from.distance, to.first, to.distance, count, layout != fft_layout::ccs,
+          scale);
+  return true;
+}
+
 }  // namespace
 
 template <class R>
 void fft_dft_fwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                    fft_reals<std::type_identity_t<R>> spectrum, std::int64_t count,
                    fft_layout layout, std::type_identity_t<R> scale, void* work) {
-  if (spec.length % 2)
-    return odd_rows<R>(spec, layout == fft_layout::ccs ? 2 : 1, scale, work)
-        .forward(source.first, source.distance, spectrum.first, spectrum.distance, count);
-  in_turn(source, spectrum, count, rows_at_once(spec),
+  if (run_codelet<R>(spec, true, source, spectrum, count, layout, scale)) return;
+  if (spec.length % 2) {
+    for (std::int64_t t = 0; t < count; t++)
+      odd_to_spectrum<R>(spec, source.first + t * source.distance,
+                         spectrum.first + t * spectrum.distance, layout == fft_layout::ccs ? 2 : 1,
+                         scale, work);
+    return;
+  }
+  in_turn(source, spectrum, count, rows_at_once(spec, count),
           [&](const fft_reals<const R>& x, const fft_reals<R>& y, std::int64_t now) {
-            fft_dft_fwd(spec, pairs(x), pairs(y), now, scale / 2, work);
+            transform_pairs<R>(spec, x, y, now, false, scale / 2, work);
             for (std::int64_t t = 0; t < now; t++)
               to_spectrum(reinterpret_cast<complex<R>*>(y.first + t * y.distance), spec.length / 2,
                           spec.real_twiddles.get(), layout);
@@ -93,17 +149,21 @@ template <class R>
 void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> spectrum,
                    fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
                    fft_layout layout, std::type_identity_t<R> scale, void* work) {
-  if (spec.length % 2)
-    return odd_rows<R>(spec, layout == fft_layout::ccs ? 2 : 1, scale, work)
-        .backward(spectrum.first, spectrum.distance, destination.first, destination.distance,
-                  count);
-  in_turn(spectrum, destination, count, rows_at_once(spec),
+  if (run_codelet<R>(spec, false, spectrum, destination, count, layout, scale)) return;
+  if (spec.length % 2) {
+    for (std::int64_t t = 0; t < count; t++)
+      odd_from_spectrum<R>(spec, spectrum.first + t * spectrum.distance,
+                           destination.first + t * destination.distance,
+                           layout == fft_layout::ccs ? 2 : 1, scale, work);
+    return;
+  }
+  in_turn(spectrum, destination, count, rows_at_once(spec, count),
           [&](const fft_reals<const R>& x, const fft_reals<R>& y, std::int64_t now) {
             for (std::int64_t t = 0; t < now; t++)
               from_spectrum(x.first + t * x.distance,
                             reinterpret_cast<complex<R>*>(y.first + t * y.distance),
                             spec.length / 2, spec.real_twiddles.get(), layout);
-            fft_dft_bwd(spec, pairs(y), pairs(y), now, scale, work);
+            transform_pairs<R>(spec, y, y, now, true, scale, work);
           });
 }
 

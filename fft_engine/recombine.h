@@ -49,9 +49,10 @@ void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, std::
                    std::int64_t end, const complex<R>* w) {
   constexpr int step = width<complex<R>>;
   const pack<R> signs = repeated<complex<R>>(R(1), R(Backward ? -1 : 1));
+  // Both ends move towards the middle, where packs would overlap.
+  const std::int64_t stop = std::min(end - step, (h + 1 - 2 * step) >> 1);
   std::int64_t k = first;
-  for (; k + step <= std::min(end, h - k - step + 1); k += step, w += step) {
-    const std::int64_t last = h - k - step + 1;
+  for (std::int64_t last = h + 1 - step - k; k <= stop; k += step, last -= step, w += step) {
     const pack<R> a = load(from + k), b = mirrored(load(from + last));
     const pack<R> even = a + b, odd = product(a - b, load(w) * signs);
     store(to + k, pack<R>(even + odd));

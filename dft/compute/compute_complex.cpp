@@ -92,9 +92,11 @@ std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 }
 
 template <class R, bool Forward>
-std::int32_t compute_short_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const arrays<R> x(d, a1, a2);
-  fft::run_row_codelet(d->length, x.input, x.output, Forward, d->*fields<R>::scale[Forward]);
+  fft::run_row_codelet(d->length, x.input, d->input_stride, x.output,
+                       is_in_place(d) ? d->input_stride : d->output_stride, Forward,
+                       d->*fields<R>::scale[Forward]);
   return success;
 }
 
@@ -103,9 +105,8 @@ dft_compute_routine* routine_for(const dft_descriptor* root) {
   if (!is_alone(root) || root->committed_rank > 2 || !root->complex_spec)
     return &compute<R, Forward>;
   if (root->flags & plane) return &compute_plane<R, Forward>;
-  return root->flags & direct && root->length <= fft::longest_codelet
-             ? &compute_short_row<R, Forward>
-             : &compute_line<R, Forward>;
+  return root->length <= fft::longest_codelet ? &compute_short_line<R, Forward>
+                                              : &compute_line<R, Forward>;
 }
 
 }  // namespace

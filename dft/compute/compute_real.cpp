@@ -100,46 +100,60 @@ std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, vo
   return success;
 }
 
-// With its half spectrum, wherever both lie.
+// Wherever the line and its spectrum lie, and in any format: by way of a row that the codelet
+// takes.
 template <class R, bool Forward>
 std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const sides<R, Forward> all(d, a1, a2);
-  const std::int64_t n = d->length, half = n / 2 + 1;
-  const std::int64_t in = all.in_unit * d->input_stride, out = all.out_unit * d->output_stride;
-  R row[fft::longest_real_codelet + 2];
-  const auto transform = [&] {
-    fft::real_codelet_of<R>(n, Forward)(row, 0, row, 0, 1, false, d->*fields<R>::scale[Forward]);
+  const std::int64_t n = d->length, reals = places_of(layout(d), n).reals;
+  const bool half = has_half_spectrum(d), one_side = is_in_place(d) && !half;
+  const std::int64_t in = all.in_unit * d->input_stride;
+  const std::int64_t out = all.out_unit * (one_side ? d->input_stride : d->output_stride);
+  R row[fft::longest_real_codelet + 4];
+
+  // Stored one by one, the reals would keep the codelet waiting, which loads several at once.
+  const auto load_row = [&](std::int64_t count, auto place) {
+    for (std::int64_t i = 0; i < count; i += width<R>)
+      store(row + i, qvx::gather<width<R>>([&](std::int64_t k) {
+              return all.input + place(std::min(i + k, count - 1)) * in;
+            }));
   };
-  if constexpr (Forward) {
-    // Stored one by one, the reals would keep the codelet waiting, which loads several at once.
-    for (std::int64_t i = 0; i < n; i += width<R>)
-      store(row + i, qvx::gather<width<R>>(
-                         [&](std::int64_t k) { return all.input + std::min(i + k, n - 1) * in; }));
-    transform();
-    scatter<R>(row, 0, half, 1, {all.output, all.output + 1, out, 0});
-  } else {
-    gather<R>({all.input, all.input + 1, in, 0}, half, 1, row, 0);
-    transform();
+  const auto in_order = [](std::int64_t i) { return i; };
+  // Where real i of the row is in a packed spectrum: the codelet has the layout `perm`.
+  const bool moved = layout(d) == fft_layout::pack && n % 2 == 0;
+  const auto packed_place = [&](std::int64_t i) {
+    return !moved || i == 0 ? i : i == 1 ? n - 1 : i - 1;
+  };
+
+  if (Forward)
+    load_row(n, in_order);
+  else if (half)
+    gather<R>({all.input, all.input + 1, in, 0}, n / 2 + 1, 1, row, 0);
+  else
+    load_row(reals, packed_place);
+  fft::real_codelet_of<R>(n, Forward)(row, 0, row, 0, 1, !is_ccs(d), d->*fields<R>::scale[Forward]);
+  if (!Forward)
     scatter<R>(row, 0, n, 1, {all.output, out, 0});
-  }
+  else if (half)
+    scatter<R>(row, 0, n / 2 + 1, 1, {all.output, all.output + 1, out, 0});
+  else
+    for (std::int64_t i = 0; i < reals; i++) all.output[packed_place(i) * out] = row[i];
   return success;
 }
 
 // In place with offsets, reals may overlap their half spectrum in ways that only compute() sorts
-// out.
+// out, or a row of its own.
 template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
+  if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
+  if (!is_alone(root) || root->committed_rank > 1) return &compute<R, Forward>;
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
-  if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
-  const bool short_line =
-      is_alone(root) && root->committed_rank == 1 && fft::real_codelet_of<R>(root->length, Forward);
-  if (short_line && has_half_spectrum(root) && (!(root->flags & direct) || overlap))
-    return &compute_short_strided_line<R, Forward>;
-  if (!is_alone(root) || !(root->flags & direct) || overlap) return &compute<R, Forward>;
-  return fft::real_codelet_of<R>(root->length, Forward) && layout(root) != fft_layout::pack
-             ? &compute_short_line<R, Forward>
-             : &compute_line<R, Forward>;
+  const bool rows = root->flags & direct && !overlap;
+  if (!fft::real_codelet_of<R>(root->length, Forward))
+    return rows ? &compute_line<R, Forward> : &compute<R, Forward>;
+  return rows && layout(root) != fft_layout::pack ? &compute_short_line<R, Forward>
+                                                  : &compute_short_strided_line<R, Forward>;
 }
 
 }  // namespace

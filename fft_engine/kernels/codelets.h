@@ -37,18 +37,20 @@ codelet<R>* codelet_of(std::int64_t length) {
 }
 
 // In single precision a line that is alone would leave registers half empty. Even lengths from 4 on
-// have codelets for such a line of neighbouring values.
-using row_codelet = void(const cfloat* from, cfloat* to, bool forward, float scale);
-extern const std::array<row_codelet*, longest_codelet + 1> row_codelets;
+// have codelets for such a line, by whether its values are neighbours (1) and by length.
+using row_codelet = void(const cfloat* from, std::int64_t stride, cfloat* to,
+                         std::int64_t to_stride, bool forward, float scale);
+extern const std::array<row_codelet*, longest_codelet + 1> row_codelets[2];
 
-// One line of neighbouring values, of any length up to 64.
+// One line of any length up to 64. Steps count complex values.
 template <class R>
-QVX_INLINE inline void run_row_codelet(std::int64_t length, const complex<R>* from, complex<R>* to,
+QVX_INLINE inline void run_row_codelet(std::int64_t length, const complex<R>* from,
+                                       std::int64_t stride, complex<R>* to, std::int64_t to_stride,
                                        bool forward, R scale) {
   if constexpr (sizeof(R) == 4)
-    if (const auto codelet = row_codelets[std::size_t(length)])
-      return codelet(from, to, forward, scale);
-  codelet_of<R>(length)(&from->re, 2, 0, &to->re, 2, 0, 1, forward, scale);
+    if (const auto codelet = row_codelets[stride == 1 && to_stride == 1][std::size_t(length)])
+      return codelet(from, stride, to, to_stride, forward, scale);
+  codelet_of<R>(length)(&from->re, 2 * stride, 0, &to->re, 2 * to_stride, 0, 1, forward, scale);
 }
 
 }  // namespace qvx::fft

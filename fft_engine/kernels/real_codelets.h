@@ -1,5 +1,5 @@
-// Whole real transforms of lengths up to 32, many lines in one call, as codelets.h has them for
-// complex data.
+// Whole real transforms of lengths up to 32 and of odd ones up to 63, many lines in one call, as
+// codelets.h has them for complex data.
 //
 // Source and destination are the same lines or don't overlap.
 #pragma once
@@ -9,7 +9,7 @@
 
 namespace qvx::fft {
 
-inline constexpr int longest_real_codelet = 32;
+inline constexpr int longest_real_codelet = 63;
 
 // Neighbouring reals and their spectra: half spectra, or packed with the real value n / 2 in place
 // of the imaginary part of value 0 (`perm`). A result has the same bits however many lines a call
@@ -19,18 +19,17 @@ using real_codelet = void(const R* from, std::int64_t distance, R* to, std::int6
                           std::int64_t count, bool perm, R scale);
 
 // By direction (1 is forward) and length.
-template <class R>
+template <class R, int First, int Last>
 struct real_codelets {
-  static const std::array<real_codelet<R>*, longest_real_codelet + 1> list[2];
+  static const std::array<real_codelet<R>*, Last - First + 1> list[2];
 };
-extern template struct real_codelets<float>;
-extern template struct real_codelets<double>;
 
 // For lines of this length, or null.
 template <class R>
 real_codelet<R>* real_codelet_of(std::int64_t length, bool forward) {
-  return length <= longest_real_codelet ? real_codelets<R>::list[forward][std::size_t(length)]
-                                        : nullptr;
+  const auto n = std::size_t(length);
+  if (n <= 32) return real_codelets<R, 1, 32>::list[forward][n - 1];
+  return n <= longest_real_codelet ? real_codelets<R, 33, 63>::list[forward][n - 33] : nullptr;
 }
 
 }  // namespace qvx::fft

@@ -1,4 +1,4 @@
-// The code of the real codelets. Each precision is compiled in a file of its own: it takes a while.
+// The code of the real codelets. It takes a while to compile, so several files share the work.
 #pragma once
 
 #include "fft_engine/kernels/complex_pack.h"
@@ -169,15 +169,22 @@ void run_real_codelet(const R* from, std::int64_t distance, R* to, std::int64_t 
   }
 }
 
-template <class R, bool Forward>
-constexpr auto real_codelet_list = []<int... I>(std::integer_sequence<int, I...>) {
-  return std::array<real_codelet<R>*, longest_real_codelet + 1>{
-      nullptr, &run_real_codelet<I + 1, Forward, R>...};
+template <int N, bool Forward, class R>
+constexpr real_codelet<R>* real_codelet_or_null() {
+  if constexpr (N % 2 || N <= 32)
+    return &run_real_codelet<N, Forward, R>;
+  else
+    return nullptr;
 }
-(std::make_integer_sequence<int, longest_real_codelet>{});
 
-template <class R>
-const std::array<real_codelet<R>*, longest_real_codelet + 1> real_codelets<R>::list[2] = {
-    real_codelet_list<R, false>, real_codelet_list<R, true>};
+template <class R, int First, int Last, bool Forward>
+constexpr auto real_codelets_between = []<int... I>(std::integer_sequence<int, I...>) {
+  return std::array{real_codelet_or_null<First + I, Forward, R>()...};
+}
+(std::make_integer_sequence<int, Last - First + 1>{});
+
+template <class R, int First, int Last>
+const std::array<real_codelet<R>*, Last - First + 1> real_codelets<R, First, Last>::list[2] = {
+    real_codelets_between<R, First, Last, false>, real_codelets_between<R, First, Last, true>};
 
 }  // namespace qvx::fft

@@ -52,25 +52,24 @@ static_assert(constant_root(1, 8) == cdouble(0.70710678118654752, -0.70710678118
 static_assert(constant_root(1, 3) == cdouble(-0.5, -0.86602540378443865));
 static_assert(constant_root(3, 64) == cdouble(0.95694033573220887, -0.29028467725446237));
 
-// For tables, which want many: exp(-2 pi i k / n) for 0 <= k < n. The angle is split into one of 32
-// steps of the octant, whose cosine and sine are known, and a short rest.
+// For tables, which want many: exp(-2 pi i k / n) for 0 <= k < n. The angle is split into one of
+// 256 steps of the turn, whose roots are known, and a short rest.
 class roots_of_unity {
  public:
   explicit roots_of_unity(std::int64_t n)
-      : n_(n), inverse_(((unsigned __int128)(1) << 126) / std::uint64_t(n)) {}
+      : inverse_(~static_cast<unsigned __int128>(0) / std::uint64_t(n)) {}
 
   cdouble operator()(std::int64_t k) const {
-    return reduced_root(k, n_, [this](std::int64_t r) {
-      const auto part = fixed(inverse_ * std::uint64_t(r) >> 64);  // of the octant
-      const fixed step = (part + (fixed(1) << 56)) >> 57;
-      const double angle = double(part - (step << 57)) * (0.78539816339744831 * 0x1p-62);
-      const double square = angle * angle;
-      const double sine = angle - angle * square * (1.0 / 6 - square * (1.0 / 120));
-      const double cosine = square * (square * (1.0 / 24 - square * (1.0 / 720)) - 0.5);  // less 1
-      const auto& [z, lost] = steps[std::size_t(step)];
-      return cdouble(z.re + (lost.re + (z.re * cosine - z.im * sine)),
-                     z.im + (lost.im + (z.im * cosine + z.re * sine)));
-    });
+    // In units of 2^-62 turns, so that whole steps don't miss their place by the last bit.
+    const std::uint64_t turn = (std::uint64_t(inverse_ * std::uint64_t(k) >> 64) + 2) >> 2;
+    const std::uint64_t step = (turn + (std::uint64_t(1) << 53)) >> 54;
+    const double angle = double(std::int64_t(turn - (step << 54))) * (6.2831853071795865 * 0x1p-62);
+    const double square = angle * angle;
+    const double sine = angle - angle * square * (1.0 / 6 - square * (1.0 / 120));
+    const double cosine = square * (square * (1.0 / 24 - square * (1.0 / 720)) - 0.5);  // less 1
+    const auto& [z, lost] = steps[step % 256];
+    return {z.re + (lost.re + (z.re * cosine + z.im * sine)),
+            z.im + (lost.im + (z.im * cosine - z.re * sine))};
   }
 
  private:
@@ -78,19 +77,22 @@ class roots_of_unity {
   struct exact {
     cdouble rounded, rest;
   };
-  static constexpr std::array<exact, 33> steps = [] {
-    std::array<exact, 33> table{};
-    for (int i = 0; i <= 32; i++) {
-      const complex<fixed> z = fixed_root(256 - i, 256);
-      const cdouble near = rounded(z);
-      const auto lost = [](fixed all, double kept) { return all - fixed(kept * 0x1p62); };
-      table[std::size_t(i)] = {near, rounded({lost(z.re, near.re), lost(z.im, near.im)})};
+  static constexpr std::array<exact, 256> steps = [] {
+    std::array<exact, 256> table{};
+    const auto lost = [](fixed all, double kept) { return all - fixed(kept * 0x1p62); };
+    for (std::size_t i = 0; i < 64; i++) {
+      const complex<fixed> z = fixed_root(std::int64_t(i), 256);
+      const cdouble near = rounded(z), rest = rounded({lost(z.re, near.re), lost(z.im, near.im)});
+      table[i] = {near, rest};
+      for (std::size_t quarter = i + 64; quarter < 256; quarter += 64) {
+        const auto& [a, b] = table[quarter - 64];
+        table[quarter] = {{a.im, -a.re}, {b.im, -b.re}};
+      }
     }
     return table;
   }();
 
-  std::int64_t n_;
-  unsigned __int128 inverse_;  // times 2^126
+  unsigned __int128 inverse_;  // 2^128 / n
 };
 
 // A single one, for any k.

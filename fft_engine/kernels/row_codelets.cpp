@@ -4,23 +4,48 @@
 
 #include "fft_engine/kernels/codelets.h"
 #include "fft_engine/kernels/complex_pack.h"
+#include "fft_engine/kernels/legs.h"
 #include "fft_engine/kernels/small_dft.h"
 
 namespace qvx::fft {
 namespace {
 
-template <int N>
-void run_row(const cfloat* from, cfloat* to, bool forward, float scale) {
+// Neighbouring values move in pairs, others one by one.
+template <bool Neighbours>
+QVX_INLINE inline __m128 load_two(const char* first, const char* second) {
+  return Neighbours ? load(reinterpret_cast<const cfloat*>(first))
+                    : load_lines(reinterpret_cast<const float*>(first),
+                                 reinterpret_cast<const float*>(second))
+                          .z;
+}
+template <bool Neighbours>
+QVX_INLINE inline void store_two(char* first, char* second, __m128 x) {
+  if constexpr (Neighbours)
+    store(reinterpret_cast<cfloat*>(first), x);
+  else
+    store_lines<float>(reinterpret_cast<float*>(first), reinterpret_cast<float*>(second), {x});
+}
+
+template <int N, bool Neighbours>
+void run_row(const cfloat* from, std::int64_t stride, cfloat* to, std::int64_t to_stride,
+             bool forward, float scale) {
   constexpr int h = N / 2;
+  constexpr std::int64_t size = sizeof(cfloat);
+  legs<N> leg(size * (Neighbours ? 1 : stride)), to_leg(size * (Neighbours ? 1 : to_stride));
+  const auto values = leg.from(from), results = to_leg.from(to);
   alignas(16) cfloat halves[N];  // E[0] O[0] E[1] O[1] ...
   cfloat* const end = forward ? halves : halves + N;
   std::int64_t step = forward ? 16 : -16;
   asm("" : "+r"(step));  // or the compiler keeps two addresses for each k
-  small_dft<h>([&](auto n) QVX_INLINE { return complex_pack<float>{load(from + 2 * n)}; },
-               [&](auto k, complex_pack<float> x) QVX_INLINE {
-                 char* const place = reinterpret_cast<char*>(k ? end : halves) + k * step;
-                 store(reinterpret_cast<cfloat*>(place), x.z * scale);
-               });
+  small_dft<h>(
+      [&](auto n) QVX_INLINE {
+        return complex_pack<float>{load_two<Neighbours>(leg.template at<2 * n>(values),
+                                                        leg.template at<2 * n + 1>(values))};
+      },
+      [&](auto k, complex_pack<float> x) QVX_INLINE {
+        char* const place = reinterpret_cast<char*>(k ? end : halves) + k * step;
+        store(reinterpret_cast<cfloat*>(place), x.z * scale);
+      });
   const __m128 sign = _mm_set1_ps(forward ? 0.0f : -0.0f);
   unroll<(h + 1) / 2>([&](auto i) QVX_INLINE {
     constexpr int k = std::min(2 * i, h - 2);  // if h is odd, the last two overlap those before
@@ -29,26 +54,28 @@ void run_row(const cfloat* from, cfloat* to, bool forward, float scale) {
     const __m128 even = _mm_movelh_ps(a, b), odd = _mm_movehl_ps(b, a);
     const __m128 turned = odd * _mm_setr_ps(w.re, w.re, v.re, v.re) +
                           exchanged(odd) * _mm_xor_ps(sign, _mm_setr_ps(-w.im, w.im, -v.im, v.im));
-    store(to + k, even + turned);
-    store(to + k + h, even - turned);
+    const auto place = [&](auto at) QVX_INLINE { return to_leg.template at<at>(results); };
+    store_two<Neighbours>(place(constant<k>{}), place(constant<k + 1>{}), even + turned);
+    store_two<Neighbours>(place(constant<k + h>{}), place(constant<k + h + 1>{}), even - turned);
   });
 }
 
 template <int N>
-constexpr row_codelet* row_codelet_or_null() {
+constexpr row_codelet* row_codelet_or_null(bool neighbours) {
   if constexpr (N % 2 == 0 && N > 2)
-    return &run_row<N>;
+    return neighbours ? &run_row<N, true> : &run_row<N, false>;
   else
     return nullptr;
 }
 
+template <bool Neighbours>
 constexpr auto list = []<int... N>(std::integer_sequence<int, N...>) {
-  return std::array{row_codelet_or_null<N>()...};
+  return std::array{row_codelet_or_null<N>(Neighbours)...};
 }
 (std::make_integer_sequence<int, longest_codelet + 1>{});
 
 }  // namespace
 
-const std::array<row_codelet*, longest_codelet + 1> row_codelets = list;
+const std::array<row_codelet*, longest_codelet + 1> row_codelets[2] = {list<false>, list<true>};
 
 }  // namespace qvx::fft
