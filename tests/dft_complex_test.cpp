@@ -134,6 +134,14 @@ TYPED_TEST(complex_transforms, layouts) {
   for (const auto& s : table) check_all<TypeParam>(s);
 }
 
+// Columns whose lengths have unusual factors.
+TYPED_TEST(complex_transforms, columns_of_many_lengths) {
+  for (const std::int64_t length : {65, 121, 143, 169, 243, 257})
+    for (const std::int64_t columns : {1, 7, 33})
+      for (const bool forward : {true, false})
+        check<TypeParam>({.lengths = {columns, length}}, forward, 1);
+}
+
 // However the core cuts the work, results have the same bits. A refused request fails the call.
 TYPED_TEST(complex_transforms, shares_and_refused_memory) {
   const transform_settings table[] = {

@@ -67,6 +67,37 @@ TYPED_TEST(dft_methods, long_lines_do_with_little_memory) {
       }
 }
 
+// The sides are as close as the factors allow.
+TYPED_TEST(dft_methods, sides_of_long_lines) {
+  using R = TypeParam;
+  const memory_balance balance;
+  const auto init = dft_entry<types::init_via_2d>(sizeof(R) == 8 ? "xz_init_data_1d_via_2d"
+                                                                 : "xc_init_data_1d_via_2d");
+  const std::int64_t table[][3] = {{65536, 256, 256},         {1 << 25, 4096, 8192},
+                                   {100000000, 10000, 10000}, {43046721, 6561, 6561},
+                                   {223092870, 9867, 22610},  {16777217, 673, 24929},
+                                   {2 * 65537, 2, 65537}};
+  for (const auto& [n, n1, n2] : table) {
+    transform d(precision_of<R>, dft::complex_domain, {.lengths = {n}});
+    d->length = n;
+    d->length_log2 = 63 - __builtin_clzll(std::uint64_t(n));
+    ASSERT_EQ(init(d.get(), d.get()), 0) << n;
+    const auto& data = *static_cast<const dft_1d_via_2d_data*>(d->aux_object);
+    EXPECT_EQ(std::int64_t(data.N1), n1);
+    EXPECT_EQ(std::int64_t(data.N2), n2);
+    EXPECT_EQ(data.dft_n1 == data.dft_n2, n1 == n2);
+    EXPECT_EQ(data.ld2 * sizeof(complex<R>) / 64 % 2, 1u);
+    const auto* const chirp = static_cast<const complex<R>*>(data.chirp) + 32 / sizeof(R);
+    EXPECT_EQ(chirp[0], complex<R>(1));
+    EXPECT_EQ(chirp[-3], chirp[3]);
+  }
+  transform prime(precision_of<R>, dft::complex_domain, {.lengths = {65537}});
+  prime->length = 65537;
+  prime->length_log2 = 16;
+  EXPECT_EQ(init(prime.get(), prime.get()), dft::no_split);
+  EXPECT_EQ(prime->aux_object, nullptr);
+}
+
 // Whatever request is refused, the line is done one way or the other.
 TYPED_TEST(dft_methods, long_lines_without_their_record_go_the_general_way) {
   using C = complex<TypeParam>;

@@ -3,6 +3,7 @@
 // commit each dimension has a record of its own, chained by next_node.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 #include "qvx/core.h"
@@ -204,5 +205,22 @@ struct dft_descriptor {
   std::int64_t reserved[13];
 };
 static_assert(sizeof(dft_descriptor) == 824);
+static_assert(offsetof(dft_descriptor, nioargs) == 40);
+static_assert(offsetof(dft_descriptor, committed_dims) == 96);
+static_assert(offsetof(dft_descriptor, name) == 160);
+static_assert(offsetof(dft_descriptor, number_of_transforms) == 184);
+static_assert(offsetof(dft_descriptor, input_stride) == 216);
+static_assert(offsetof(dft_descriptor, work_buffers) == 272);
+static_assert(offsetof(dft_descriptor, input_offset) == 336);
+static_assert(offsetof(dft_descriptor, previous_node) == 392);
+static_assert(offsetof(dft_descriptor, node_backward_c) == 408);
+static_assert(offsetof(dft_descriptor, driver_2d_c) == 504);
+static_assert(offsetof(dft_descriptor, complex_spec) == 592);
+static_assert(offsetof(dft_descriptor, threads) == 676);
+static_assert(offsetof(dft_descriptor, aux_object) == 696);
+static_assert(offsetof(dft_descriptor, hook0_answer) == 712);
+static_assert(offsetof(dft_method_table, get_thread_limit) == 144);
+static_assert(offsetof(dft_service_hooks, parallel_for) == 48);
+static_assert(offsetof(dft_service_hooks, single_thread) == 80);
 
 }  // namespace qvx

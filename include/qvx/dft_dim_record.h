@@ -1,6 +1,7 @@
 // A plain description of a transform for the core: an array with one record for each dimension.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 
 namespace qvx {
@@ -27,5 +28,14 @@ struct dft_dim_record {
   dft_dim_record *previous_record, *next_record;
   std::int32_t number_of_user_threads, threads;  // first record
 };
+
+static_assert(sizeof(dft_dim_record) == 192);
+static_assert(offsetof(dft_dim_record, domain) == 12);
+static_assert(offsetof(dft_dim_record, number_of_transforms) == 24);
+static_assert(offsetof(dft_dim_record, input_stride) == 56);
+static_assert(offsetof(dft_dim_record, rank) == 88);
+static_assert(offsetof(dft_dim_record, forward_scale_s) == 120);
+static_assert(offsetof(dft_dim_record, total_points) == 152);
+static_assert(offsetof(dft_dim_record, threads) == 188);
 
 }  // namespace qvx
