@@ -35,22 +35,23 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) 
                                    : array(a2, a2, d->output_offset);
   const int unit = parts ? 1 : 2;
   const std::int64_t count = d->number_of_transforms;
-  const bool one_line = count == 1 && d->committed_rank == 1;
-  const auto parallel_line = d->*fields<R>::parallel_line[Forward];
+  const std::int64_t distance = same ? d->input_distance : d->output_distance;
   return each_outer_batch(d, unit, unit, [&](std::int64_t in, std::int64_t out) {
     const values<R> x = input + in, y = output + out;
+    // The core's drivers take interleaved data only.
     if (parts && count > 1)
       return in_shares(d, count, [&](std::int64_t first, std::int64_t transforms) {
         const scratch<char> own(std::int64_t(d->max_work_bytes));
         if (!own) return std::int32_t(no_memory);
         return transform_complex(d, Forward, same, transforms, x + first * d->input_distance,
-                                 y + first * (same ? d->input_distance : d->output_distance),
-                                 own.get());
+                                 y + first * distance, own.get());
       });
-    if (d->threads == 1 || parts || (one_line && !(parallel_line && d->aux_object)))
+    const bool one_line = count == 1 && d->committed_rank == 1;
+    if (one_line && d->threads > 1 && d->aux_object)
+      return (d->*fields<R>::parallel_line[Forward])(x.re, y.re, d, work.get());
+    if (one_line || d->threads == 1 || parts)
       return transform_complex(d, Forward, same, count, x, y, work.get());
-    return one_line ? parallel_line(x.re, y.re, d, work.get())
-                    : compute_in_parallel<R, Forward>(d, x.re, y.re, work.get());
+    return compute_in_parallel<R, Forward>(d, x.re, y.re, work.get());
   });
 }
 

@@ -1,6 +1,7 @@
 // Work in shares for the core's threads.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "qvx/dft_descriptor.h"
@@ -12,13 +13,14 @@ namespace qvx::dft {
 template <class Body>
 std::int32_t in_shares(const dft_descriptor* d, std::int64_t total, const Body& body) {
   const auto run = d->service_hooks->parallel_for;
-  if (d->threads < 2 || !run) return body(0, total);
+  const std::int64_t threads = std::min<std::int64_t>(d->threads, total);
+  if (threads < 2 || !run) return body(0, total);
   struct work {
     const Body& body;
     std::int64_t total;
   } all{body, total};
   return run(
-      d->threads,
+      threads,
       [](std::int64_t index, std::int64_t count, void* argument) {
         const work& all = *static_cast<const work*>(argument);
         const std::int64_t first = all.total * index / count, end = all.total * (index + 1) / count;

@@ -101,6 +101,7 @@ std::int32_t init_four_step(dft_descriptor* node, const dft_descriptor* root) {
     release(data);
     return status;
   }
+  if (node->aux_object) node->aux_release(node);
   node->aux_object = data;
   node->aux_release = &release_aux;
   return success;
@@ -110,8 +111,8 @@ template <class R, bool Forward>
 std::int32_t four_step_line(void* source, void* destination, dft_descriptor* node, void*) {
   const auto& data = *static_cast<const dft_1d_via_2d_data*>(node->aux_object);
   const auto n1 = std::int64_t(data.N1), n2 = std::int64_t(data.N2);
-  auto *const x = static_cast<complex<R>*>(source), *const y =
-                                                        static_cast<complex<R>*>(destination);
+  auto* const x = static_cast<complex<R>*>(source);
+  auto* const y = static_cast<complex<R>*>(destination);
   const buffer<char> work(
       std::int64_t(std::max(data.dft_n1->max_work_bytes, data.dft_n2->max_work_bytes)));
   if (!work) return no_memory;

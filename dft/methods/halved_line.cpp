@@ -34,9 +34,8 @@ template <class R, bool Forward>
 std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   dft_descriptor* const pairs = inner(d);
   const sides<R, Forward> all(d, a1, a2);
-  auto *const x = reinterpret_cast<complex<R>*>(all.input), *const z =
-                                                                reinterpret_cast<complex<R>*>(
-                                                                    all.output);
+  auto* const x = reinterpret_cast<complex<R>*>(all.input);
+  auto* const z = reinterpret_cast<complex<R>*>(all.output);
   const std::int64_t h = d->length / 2;
   const bool ccs = is_ccs(d);
   if constexpr (Forward) {
@@ -58,6 +57,7 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 
 template <class R>
 std::int32_t commit_halved_line(const dft_method* method, dft_descriptor* d) {
+  if (d->number_of_user_threads > 1) d->threads = 1;
   const std::int64_t n = d->length, unit = 2 * sizeof(R);
   const std::int64_t most = (n & (n - 1) ? std::int64_t(1) << 28 : std::int64_t(1) << 30) / unit;
   const bool shifted =

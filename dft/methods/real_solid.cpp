@@ -26,7 +26,7 @@ bool has_known_layout(const dft_dim* dims) {
   return has_room(dims, out, n) && has_room(dims, in, half) && even;
 }
 
-bool is_own(const dft_descriptor* d) {
+bool applies_to(const dft_descriptor* d) {
   const dft_dim* const dims = d->committed_dims.records;
   if (d->conjugate_even_storage == half_spectrum || d->complex_storage != interleaved ||
       d->forward_scale != 1 || d->backward_scale != 1 || d->committed_rank != 3 ||
@@ -43,7 +43,7 @@ bool is_own(const dft_descriptor* d) {
 }  // namespace
 
 std::int32_t commit_real_solid(const dft_method* method, dft_descriptor* d) {
-  if (!is_own(d)) return not_applicable;
+  if (!applies_to(d)) return not_applicable;
   dft_descriptor* solid;
   if (const auto status = copy_descriptor(d, &solid)) return status;
   solid->conjugate_even_storage = half_spectrum;
