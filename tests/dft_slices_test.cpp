@@ -345,7 +345,7 @@ TYPED_TEST(slices, work_areas_are_optional) {
     });
   }
 
-  for (const integers& n : {integers{33}, {130}, {1000}, {16, 100}, {130, 16}})
+  for (const integers& n : {integers{75}, {130}, {1000}, {16, 100}, {130, 16}})
     for (const auto spectrum : {dft::half_spectrum, dft::packed}) {
       SCOPED_TRACE(n[0]);
       const bool half = spectrum == dft::half_spectrum;

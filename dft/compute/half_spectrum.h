@@ -114,13 +114,49 @@ inline bool rows_coincide(const axes& a, const loop& batch, const void* from, co
   return same;
 }
 
-// In between the spectrum lies densely, wherever threads or not do the passes: results depend on it
-// in their last bits.
+// Backward to rows of an even number n of neighbouring reals. They have room for their half
+// spectrum but for value n / 2. That column has a place of its own until all passes but the last
+// are done: then its real parts are the imaginary parts of value 0, as the layout `perm` has it.
+template <class R>
+std::int32_t from_half_spectrum_in_rows(const axes& a, R* from, R* to, void* work) {
+  dft_descriptor* const node = a[0].node;
+  const std::int64_t n = node->length;
+  axes columns = a, middle = a, rows = a;
+  columns[0].length = n / 2;
+  columns[0].out = 2;
+  middle[0].length = 1;
+  middle[0].out = 2;
+  std::int64_t size = 2;
+  for (int k = 1; k < a.rank(); k++) {
+    rows[k].in = middle[k].out = size;
+    size *= a[k].length;
+  }
+  const scratch<R> own(size);
+  if (!own) return no_memory;
+
+  const backward_passes<R> passes(columns, from, to, work);
+  const backward_passes<R> middle_passes(middle, from + n / 2 * a[0].in, own.get(), work);
+  if (const auto status = passes.beyond_planes()) return status;
+  if (const auto status = middle_passes.beyond_planes()) return status;
+  return each_plane(rows, [&](std::int64_t in, std::int64_t out) {
+    if (const auto status = passes.columns(out)) return status;
+    if (const auto status = middle_passes.columns(in)) return status;
+    R* const plane = to + out;
+    const std::int64_t distance = a[1].out, count = a[1].length;
+    for (std::int64_t i = 0; i < count; i++)
+      plane[i * distance + 1] = own.get()[in + i * rows[1].in];
+    const fft_reals<R> both{plane, 1, distance};
+    return real_rows<R, false>(node, fft_layout::perm, both, both, count, work);
+  });
+}
+
 template <class R>
 std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
   if (rows_coincide(a, single, from, to))
     return from_half_spectrum(a.in_source(), a, from, from, to, work);
   const dense_half dense(a);
+  if (dense.reals > scratch<R>::on_stack && a[0].node->length % 2 == 0 && a[0].out == 1)
+    return from_half_spectrum_in_rows(a, from, to, work);
   const scratch<R> half(dense.reals);
   if (!half) return no_memory;
   return from_half_spectrum(dense.into, dense.out_of, from, half.get(), to, work);

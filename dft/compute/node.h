@@ -66,13 +66,22 @@ bool are_columns(const fft_lines<R>& lines) {
   return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
 }
 
-// Whether values so far apart have so few places in the first cache that they drive each other out.
-// It has room for 8 values that are whole pages apart, for 16 at half the distance. Neighbours of
-// such lines are better done together.
-template <class R>
-bool is_crowded(std::int64_t n, const fft_lines<R>& lines) {
-  const std::int64_t step = lines.stride * std::int64_t(sizeof(R));
-  return n * std::min<std::int64_t>(step & -step, 4096) > 8 * 4096;
+// Whether a node's values are so far apart that they have few places in the first cache and drive
+// each other out. It has room for 8 values that are whole pages apart, for 16 at half the distance.
+// Neighbours of such lines are better done together. This must not depend on where a pass keeps its
+// values in between: threads have other places than one thread, but the same results.
+template <class R, bool Forward>
+bool is_crowded(const dft_descriptor* node) {
+  const auto apart = [&](std::int64_t stride, std::size_t size) {
+    const std::int64_t step = stride * std::int64_t(size);
+    return node->length * std::min<std::int64_t>(step & -step, 4096) > 8 * 4096;
+  };
+  const bool complex_data = is_complex_domain(node);
+  // Backward, real data are transformed where the rows of reals will be.
+  const std::size_t out_size = complex_data || Forward ? sizeof(complex<R>) : sizeof(R);
+  const bool reads_input = complex_data || !Forward, one_side = complex_data && is_in_place(node);
+  return (reads_input && apart(node->input_stride, sizeof(complex<R>))) ||
+         (!one_side && apart(node->output_stride, out_size));
 }
 
 template <class R, bool Forward>
@@ -83,7 +92,7 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
   const auto codelet = fft::codelet_of<R>(n);
   const bool alone = from.distance == 0 && to.distance == 0;
   if (codelet && is_interleaved(from) && is_interleaved(to) &&
-      (alone || (!is_crowded(n, from) && !is_crowded(n, to)))) {
+      (alone || !is_crowded<R, Forward>(node))) {
     codelet(from.re, from.stride, from.distance, to.re, to.stride, to.distance, count, Forward,
             scale);
     return success;
@@ -139,6 +148,12 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
                        fft_reals<R> to, std::int64_t count, void* work) {
   const auto& spec = real_spec<R>(node);
   const R scale = node->*fields<R>::scale[Forward];
+  if (const auto codelet = fft::real_codelet_of<R>(node->length, Forward);
+      codelet && spectrum != fft_layout::pack) {
+    codelet(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
+            scale);
+    return success;
+  }
   return with_work(spec, work, [&](void* area) {
     (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from, to, count, spectrum, scale, area);
   });

@@ -1,5 +1,5 @@
-// Whole real transforms of lengths up to 32 and of odd ones up to 63, many lines in one call, as
-// codelets.h has them for complex data.
+// Whole real transforms of lengths up to 32, of 64 and of odd ones in between, many lines in one
+// call, as codelets.h has them for complex data.
 //
 // Source and destination are the same lines or don't overlap.
 #pragma once
@@ -9,7 +9,7 @@
 
 namespace qvx::fft {
 
-inline constexpr int longest_real_codelet = 63;
+inline constexpr int longest_real_codelet = 64;
 
 // Neighbouring reals and their spectra: half spectra, or packed with the real value n / 2 in place
 // of the imaginary part of value 0 (`perm`). A result has the same bits however many lines a call
@@ -29,7 +29,7 @@ template <class R>
 real_codelet<R>* real_codelet_of(std::int64_t length, bool forward) {
   const auto n = std::size_t(length);
   if (n <= 32) return real_codelets<R, 1, 32>::list[forward][n - 1];
-  return n <= longest_real_codelet ? real_codelets<R, 33, 63>::list[forward][n - 33] : nullptr;
+  return n <= longest_real_codelet ? real_codelets<R, 33, 64>::list[forward][n - 33] : nullptr;
 }
 
 }  // namespace qvx::fft

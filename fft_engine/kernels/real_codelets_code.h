@@ -171,7 +171,7 @@ void run_real_codelet(const R* from, std::int64_t distance, R* to, std::int64_t 
 
 template <int N, bool Forward, class R>
 constexpr real_codelet<R>* real_codelet_or_null() {
-  if constexpr (N % 2 || N <= 32)
+  if constexpr (N % 2 || N <= 32 || N == 64)
     return &run_real_codelet<N, Forward, R>;
   else
     return nullptr;
