@@ -28,12 +28,13 @@ inline loop batch_of(const dft_descriptor* d, std::int64_t count, std::int64_t i
 class nest {
  public:
   nest() {}
-  // With an innermost loop that stays even if it has a single turn.
-  explicit nest(const loop& innermost) : size_(1), stays_(true) { loops_[0] = innermost; }
+  explicit nest(const loop& innermost) { add(innermost, true); }
 
-  void add(const loop& next) {
+  // The innermost loop may stay even if it has a single turn.
+  void add(const loop& next, bool stays = false) {
     if (size_ > 0 && next.count == 1) return;
     if (size_ == 1 && loops_[0].count == 1 && !stays_) size_ = 0;
+    if (size_ == 0) stays_ = stays;
     if (size_ > 0) {
       loop& last = loops_[size_ - 1];
       if (next.in == last.count * last.in && next.out == last.count * last.out) {
@@ -117,8 +118,9 @@ inline axes share(axes a, int k, std::int64_t count) {
 // neighbours follow. `others` may have an innermost loop already.
 template <class Body>
 std::int32_t along(const axes& a, int k, const Body& body, nest&& others = nest()) {
+  // Neighbours along the first axis are columns, even if there is only one.
   for (int i = 0; i < a.rank(); i++)
-    if (i != k) others.add({a[i].length, a[i].in, a[i].out});
+    if (i != k) others.add({a[i].length, a[i].in, a[i].out}, i == 0);
   return others.each_run(body);
 }
 
