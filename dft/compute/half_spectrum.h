@@ -126,7 +126,7 @@ std::int32_t from_half_spectrum_in_rows(const axes& a, R* from, R* to, void* wor
   columns[0].out = 2;
   middle[0].length = 1;
   middle[0].out = 2;
-  std::int64_t size = 2;
+  std::int64_t size = 4;  // neighbours would be a row, whose last bits are others
   for (int k = 1; k < a.rank(); k++) {
     rows[k].in = middle[k].out = size;
     size *= a[k].length;
@@ -155,7 +155,9 @@ std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
   if (rows_coincide(a, single, from, to))
     return from_half_spectrum(a.in_source(), a, from, from, to, work);
   const dense_half dense(a);
-  if (dense.reals > scratch<R>::on_stack && a[0].node->length % 2 == 0 && a[0].out == 1)
+  bool pairs = a[0].node->length % 2 == 0 && a[0].out == 1;  // that the engine takes as columns
+  for (int k = 1; k < a.rank(); k++) pairs &= a[k].out % 2 == 0;
+  if (pairs && dense.reals > scratch<R>::on_stack)
     return from_half_spectrum_in_rows(a, from, to, work);
   const scratch<R> half(dense.reals);
   if (!half) return no_memory;
