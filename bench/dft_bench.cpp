@@ -12,9 +12,9 @@ namespace {
 
 struct layout {
   std::string name;
-  std::vector<std::int64_t> lengths;
-  std::int64_t count = 1;
-  std::int64_t stride = 1;  // of the first dimension
+  std::vector<i64> lengths;
+  i64 count = 1;
+  i64 stride = 1;  // of the first dimension
   bool interleaved = false;
   std::int32_t spectrum = dft::half_spectrum;  // of real data
   std::int32_t threads = 1;
@@ -27,7 +27,7 @@ void transform(benchmark::State& state, const layout& l, bool real, bool forward
   core::create_transform(&d, sizeof(R) == 8 ? dft::double_precision : dft::single_precision,
                          real ? dft::real_domain : dft::complex_domain, rank, l.lengths.data());
   const auto& table = *d->method_table;
-  std::vector<std::int64_t> reals = {0, l.interleaved ? l.count : l.stride}, complexes = reals;
+  std::vector<i64> reals = {0, l.interleaved ? l.count : l.stride}, complexes = reals;
   for (int k = 0; k < rank; k++) {
     reals.push_back(reals.back() * (real && in_place && k == 0 ? l.lengths[0] / 2 * 2 + 2
                                                                : l.lengths[std::size_t(k)]));
@@ -61,7 +61,7 @@ void transform(benchmark::State& state, const layout& l, bool real, bool forward
 
 // A commit, in units of the transform that it prepares.
 template <class R>
-void commit(benchmark::State& state, std::int64_t n, bool real) {
+void commit(benchmark::State& state, i64 n, bool real) {
   dft_descriptor* d;
   core::create_transform(&d, sizeof(R) == 8 ? dft::double_precision : dft::single_precision,
                          real ? dft::real_domain : dft::complex_domain, 1, &n);
@@ -109,7 +109,7 @@ const bool registered = [] {
   add({"box 16x16x16", {16, 16, 16}});
   add({"box 64x64x64", {64, 64, 64}});
   add({"box 128x128x128", {128, 128, 128}});
-  for (const std::int64_t n : {64, 360, 1009, 4096, 1 << 16, 1 << 20})
+  for (const i64 n : {64, 360, 1009, 4096, 1 << 16, 1 << 20})
     for (const bool real : {false, true}) {
       const std::string name = "commit " + std::to_string(n) + (real ? "/real" : "/complex");
       benchmark::RegisterBenchmark((name + "/double").c_str(), commit<double>, n, real);

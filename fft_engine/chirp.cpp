@@ -8,7 +8,7 @@
 namespace qvx::fft {
 
 template <class R>
-bool chirp_transform<R>::init(std::int64_t length) {
+bool chirp_transform<R>::init(i64 length) {
   length_ = length;
   size_ = fast_length(2 * length - 1);
   if (!row_.init(size_)) return false;
@@ -19,7 +19,7 @@ bool chirp_transform<R>::init(std::int64_t length) {
   complex<R>* const kernel = transformed_.get();
   std::fill_n(kernel, size_, complex<R>(0));
   const roots_of_unity root(2 * length_);
-  for (std::int64_t k = 0, square = 0; k < length_; k++) {  // k^2 modulo 2 n
+  for (i64 k = 0, square = 0; k < length_; k++) {  // k^2 modulo 2 n
     chirp_[k] = complex<R>(root(square));
     kernel[k] = kernel[k ? size_ - k : 0] = conj(chirp_[k]);
     square += 2 * k + 1;

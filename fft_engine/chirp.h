@@ -12,14 +12,14 @@ template <class R>
 class chirp_transform {
  public:
   // False when there was no memory.
-  bool init(std::int64_t length);
+  bool init(i64 length);
 
   void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
   // Complex values of work memory.
-  std::int64_t work_size() const { return size_ + row_.work_size(); }
+  i64 work_size() const { return size_ + row_.work_size(); }
 
  private:
-  std::int64_t length_ = 0, size_ = 0;  // of the transform and of the convolution
+  i64 length_ = 0, size_ = 0;  // of the transform and of the convolution
   row_transform<R> row_;
   table<complex<R>> chirp_, transformed_;
 };

@@ -7,6 +7,8 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 // How values lie in memory, a vector of neighbouring transforms at a time.
 enum class form {
   planar,       // planar<R>, 16-byte aligned
@@ -18,14 +20,14 @@ enum class form {
 template <class R>
 struct places {
   char* data;
-  std::int64_t outer, inner, leg;
+  i64 outer, inner, leg;
   pack<R> re = {}, im = {};
 };
 
 // Planar results are turned by factor - 1 twiddles for each i.
 template <class R>
-using column_stage = void(const places<R>& from, const places<R>& to, std::int64_t outer,
-                          std::int64_t inner, const planar<R>* twiddles);
+using column_stage = void(const places<R>& from, const places<R>& to, i64 outer, i64 inner,
+                          const planar<R>* twiddles);
 
 template <class R>
 column_stage<R>* column_stage_of(form from, form to, int factor);

@@ -11,14 +11,14 @@
 namespace qvx::fft {
 
 template <int Factor, form From, form To, class R>
-void run_column_stage(const places<R>& from, const places<R>& to, std::int64_t outer,
-                      std::int64_t inner, const planar<R>* twiddles) {
+void run_column_stage(const places<R>& from, const places<R>& to, i64 outer, i64 inner,
+                      const planar<R>* twiddles) {
   legs<Factor> from_leg(from.leg), to_leg(to.leg);
   const places<R> source = from, target = to;
-  for (std::int64_t i = 0; i < outer; i++, twiddles += Factor - 1) {
+  for (i64 i = 0; i < outer; i++, twiddles += Factor - 1) {
     const char* first = source.data + i * source.outer;
     char* result = target.data + i * target.outer;
-    for (std::int64_t j = 0; j < inner; j++, first += source.inner, result += target.inner) {
+    for (i64 j = 0; j < inner; j++, first += source.inner, result += target.inner) {
       const auto in = from_leg.from(first), out = to_leg.from(result);
       small_dft<Factor>(
           [&](auto k) QVX_INLINE {

@@ -11,13 +11,13 @@ namespace {
 // A stage for any odd factor. Values n and factor - n share their cosines, and their sines up to
 // the sign.
 template <class R>
-void run_odd_stage(const places<R>& from, const places<R>& to, int factor, std::int64_t outer,
-                   std::int64_t inner, const planar<R>* twiddles) {
+void run_odd_stage(const places<R>& from, const places<R>& to, int factor, i64 outer, i64 inner,
+                   const planar<R>* twiddles) {
   const int pairs = factor / 2;
   const planar<R>* roots = twiddles + outer * (factor - 1);
   planar<R> sum[largest_factor / 2], difference[largest_factor / 2];
-  for (std::int64_t i = 0; i < outer; i++, twiddles += factor - 1)
-    for (std::int64_t j = 0; j < inner; j++) {
+  for (i64 i = 0; i < outer; i++, twiddles += factor - 1)
+    for (i64 j = 0; j < inner; j++) {
       const char* in = from.data + i * from.outer + j * from.inner;
       char* out = to.data + i * to.outer + j * to.inner;
       const planar<R> first = load_planar<R>(in);
@@ -47,12 +47,12 @@ void run_odd_stage(const places<R>& from, const places<R>& to, int factor, std::
 }  // namespace
 
 template <class R>
-bool column_transform<R>::init(std::int64_t length, int most) {
+bool column_transform<R>::init(i64 length, int most) {
   const factor_list factors = choose_factors(length, most);
   length_ = length;
   count_ = factors.count;
   if (count_ == 0) return true;
-  std::int64_t size = 1, rest = length;
+  i64 size = 1, rest = length;
   for (int i = 0; i < count_; i++) {
     const int factor = factors.list[i];
     rest /= factor;
@@ -65,7 +65,7 @@ bool column_transform<R>::init(std::int64_t length, int most) {
   for (stage* s = stage_; s != stage_ + count_; s++) {
     s->twiddles = next;
     const roots_of_unity root(s->rest * s->factor);
-    for (std::int64_t i = 0; i < s->rest; i++)
+    for (i64 i = 0; i < s->rest; i++)
       for (int k = 1; k < s->factor; k++) *next++ = broadcast(complex<R>(root(i * k)));
     if (s->factor > largest_column_factor)
       for (int k = 0; k < s->factor; k++) *next++ = broadcast(complex<R>(root(k * s->rest)));
@@ -74,14 +74,14 @@ bool column_transform<R>::init(std::int64_t length, int most) {
 }
 
 template <class R>
-void column_transform<R>::run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends,
+void column_transform<R>::run(matrix from, matrix to, i64 vectors, const ends<R>& ends,
                               planar<R>* work) const {
   char* next = reinterpret_cast<char*>(work);
   char* spare = reinterpret_cast<char*>(work + length_ * vectors + stagger);
-  std::int64_t done = 1;  // the product of the factors taken out
+  i64 done = 1;  // the product of the factors taken out
   const stage* last = stage_ + count_ - 1;
   for (const stage* s = stage_; s != last; s++) {
-    const std::int64_t row = done * vectors * vector_bytes;
+    const i64 row = done * vectors * vector_bytes;
     const places<R> in{from.data, from.row, vector_bytes, s->rest * from.row, {}, ends.sign};
     const places<R> out{next, s->factor * row, vector_bytes, row};
     if (s->factor > largest_column_factor)

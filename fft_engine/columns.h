@@ -26,45 +26,44 @@ struct ends {
 };
 
 // Rows of vectors of values. Planar and interleaved vectors take the same space.
-inline constexpr std::int64_t vector_bytes = 32;
+inline constexpr i64 vector_bytes = 32;
 struct matrix {
   char* data;
-  std::int64_t row;  // bytes from one to the next
+  i64 row;  // bytes from one to the next
   form layout;
 
-  matrix from_vector(std::int64_t i) const { return {data + i * vector_bytes, row, layout}; }
+  matrix from_vector(i64 i) const { return {data + i * vector_bytes, row, layout}; }
 };
 
 template <class R>
 class column_transform {
  public:
-  static constexpr std::int64_t most_vectors = 8;
-  static constexpr std::int64_t longest = 8192;
+  static constexpr i64 most_vectors = 8;
+  static constexpr i64 longest = 8192;
 
   // False when there was no memory. `most`: the largest factor to try, if more than 13.
-  bool init(std::int64_t length, int most);
+  bool init(i64 length, int most);
   // Whether the length is one that it can do.
   explicit operator bool() const { return bool(twiddles_); }
 
   // Transforms up to `most_vectors` columns of vectors.
-  void run(matrix from, matrix to, std::int64_t vectors, const ends<R>& ends,
-           planar<R>* work) const;
+  void run(matrix from, matrix to, i64 vectors, const ends<R>& ends, planar<R>* work) const;
   // Vectors of work memory.
-  std::int64_t work_size(std::int64_t vectors = most_vectors) const {
+  i64 work_size(i64 vectors = most_vectors) const {
     return std::min(count_ - 1, 2) * length_ * vectors + stagger;
   }
 
  private:
   // Arrays whose addresses differ by whole pages get into each other's way.
-  static constexpr std::int64_t stagger = 20;
+  static constexpr i64 stagger = 20;
 
   struct stage {
     int factor;
-    std::int64_t rest;  // the length that is left
+    i64 rest;  // the length that is left
     const planar<R>* twiddles;
   };
 
-  std::int64_t length_ = 0;
+  i64 length_ = 0;
   int count_ = 0;
   stage stage_[most_factors];
   table<planar<R>> twiddles_;

@@ -8,10 +8,12 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 // The shortest fast length from n on: a multiple of 8 without primes above 5.
-constexpr std::int64_t fast_length(std::int64_t n) {
-  for (std::int64_t m = (n + 7) / 8 * 8;; m += 8) {
-    std::int64_t rest = m;
+constexpr i64 fast_length(i64 n) {
+  for (i64 m = (n + 7) / 8 * 8;; m += 8) {
+    i64 rest = m;
     for (const int prime : {2, 3, 5})
       while (rest % prime == 0) rest /= prime;
     if (rest == 1) return m;
@@ -20,10 +22,10 @@ constexpr std::int64_t fast_length(std::int64_t n) {
 
 // to[i] = a[i] * b[i], with a or the results conjugated. `to` may be a or b.
 template <class R>
-void multiply(const complex<R>* a, const complex<R>* b, complex<R>* to, std::int64_t count,
+void multiply(const complex<R>* a, const complex<R>* b, complex<R>* to, i64 count,
               bool conjugate_a = false, bool conjugate_result = false) {
   const R in = conjugate_a ? -1 : 1, out = conjugate_result ? -1 : 1;
-  std::int64_t i = 0;
+  i64 i = 0;
   for (; i + width<R> <= count; i += width<R>) {
     planar<R> z = load_interleaved<R>(a + i);
     z.im *= in;

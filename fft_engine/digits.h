@@ -10,10 +10,10 @@ class digit_order {
  public:
   digit_order() = default;
   // Stays empty unless the length is long, has small primes only and is no power of two.
-  digit_order(std::int64_t length, std::int64_t shortest, int largest_prime) {
+  digit_order(i64 length, i64 shortest, int largest_prime) {
     if (length < shortest) return;
     int count = 0;
-    std::int64_t rest = length;
+    i64 rest = length;
     const auto take = [&](int factor) {
       for (; rest % factor == 0; rest /= factor) factor_[count++] = factor;
     };
@@ -31,11 +31,11 @@ class digit_order {
 
   // body(position, frequency) for all positions in turn.
   template <class Body>
-  void each(std::int64_t length, const Body& body) const {
-    std::int64_t step[most_factors], rest = length, frequency = 0;
+  void each(i64 length, const Body& body) const {
+    i64 step[most_factors], rest = length, frequency = 0;
     for (int i = 0; i < count_; i++) step[i] = rest /= factor_[i];
     int digit[most_factors] = {};
-    for (std::int64_t position = 0; position < length; position++) {
+    for (i64 position = 0; position < length; position++) {
       body(position, frequency);
       for (int i = 0; i < count_; i++) {
         frequency += step[i];

@@ -10,7 +10,7 @@ struct search {
   float least = 1e9f;
 
   // Tries all sets of factors up to `most`, the largest first.
-  void run(std::int64_t rest, int most, float spent) {
+  void run(i64 rest, int most, float spent) {
     if (spent >= least) return;
     if (rest == 1) {
       least = spent;
@@ -28,7 +28,7 @@ struct search {
 
 }  // namespace
 
-factor_list choose_factors(std::int64_t length, int most) {
+factor_list choose_factors(i64 length, int most) {
   factor_list large;
   for (int prime : {17, 19, 23, 29, 31, 37, 41, 43, 47, 53, 59, 61, 67, 71, 73, 79, 83, 89})
     if (prime > most || !has_stage(prime))
@@ -48,7 +48,7 @@ factor_list choose_factors(std::int64_t length, int most) {
   return result;
 }
 
-int choose_first_factor(std::int64_t length, int most, int lanes) {
+int choose_first_factor(i64 length, int most, int lanes) {
   const factor_list all = choose_factors(length, most);
   int best = 0;
   float most_filled = 0;

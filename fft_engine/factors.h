@@ -5,6 +5,8 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 inline constexpr int most_factors = 32;
 inline constexpr int largest_factor = 89;
 
@@ -24,9 +26,9 @@ struct factor_list {
 };
 
 // `most`: the largest factor to try, if more than 13.
-factor_list choose_factors(std::int64_t length, int most);
+factor_list choose_factors(i64 length, int most);
 
 // The factor to begin with when its results are to fill vectors of `lanes`, at least one. 0: none.
-int choose_first_factor(std::int64_t length, int most, int lanes);
+int choose_first_factor(i64 length, int most, int lanes);
 
 }  // namespace qvx::fft

@@ -13,20 +13,20 @@ using namespace fft;
 namespace {
 
 template <class R>
-void next(fft_reals<R>& lines, std::int64_t count) {
+void next(fft_reals<R>& lines, i64 count) {
   lines.first += count * lines.distance;
 }
 template <class R>
-void next(fft_lines<R>& lines, std::int64_t count) {
+void next(fft_lines<R>& lines, i64 count) {
   lines.re += count * lines.distance;
   lines.im += count * lines.distance;
 }
 
 // Calls body(first lines of source and destination, how many) for the lines in turn.
 template <class From, class To, class Body>
-void in_turn(From from, To to, std::int64_t count, std::int64_t most, const Body& body) {
+void in_turn(From from, To to, i64 count, i64 most, const Body& body) {
   for (; count > 0; count -= most) {
-    const std::int64_t now = std::min(most, count);
+    const i64 now = std::min(most, count);
     body(from, to, now);
     next(from, now);
     next(to, now);
@@ -35,15 +35,14 @@ void in_turn(From from, To to, std::int64_t count, std::int64_t most, const Body
 
 // Rows, as many at a time as stay in the cache for their second half.
 template <class R>
-std::int64_t rows_at_once(const fft_dft_spec<R>& spec, std::int64_t count) {
-  return count > 1 ? std::max<std::int64_t>(1, 4096 / spec.length) : 1;
+i64 rows_at_once(const fft_dft_spec<R>& spec, i64 count) {
+  return count > 1 ? std::max<i64>(1, 4096 / spec.length) : 1;
 }
 
 // The complex transforms of rows of pairs. One that is alone has a shorter way.
 template <class R>
 void transform_pairs(const fft_dft_spec<R>& spec, const fft_reals<const R>& from,
-                     const fft_reals<R>& to, std::int64_t count, bool backward, R scale,
-                     void* work) {
+                     const fft_reals<R>& to, i64 count, bool backward, R scale, void* work) {
   if (from.distance == 0 && to.distance == 0)
     return fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.first),
                        reinterpret_cast<complex<R>*>(to.first), backward, scale, work);
@@ -52,7 +51,7 @@ void transform_pairs(const fft_dft_spec<R>& spec, const fft_reals<const R>& from
 
 // From pairs of reals to the spectrum of 2 h of them, and back.
 template <class R>
-void to_spectrum(complex<R>* z, std::int64_t h, const complex<R>* twiddles, fft_layout layout) {
+void to_spectrum(complex<R>* z, i64 h, const complex<R>* twiddles, fft_layout layout) {
   recombine_row<R, false>(z, z, h, 1, h / 2 + 1, twiddles + 1);
   const complex<R> both = real_ends(R(2) * z[0]);
   if (layout == fft_layout::ccs) {
@@ -65,7 +64,7 @@ void to_spectrum(complex<R>* z, std::int64_t h, const complex<R>* twiddles, fft_
 }
 
 template <class R>
-void from_spectrum(const R* spectrum, complex<R>* z, std::int64_t h, const complex<R>* twiddles,
+void from_spectrum(const R* spectrum, complex<R>* z, i64 h, const complex<R>* twiddles,
                    fft_layout layout) {
   const auto* from = reinterpret_cast<const complex<R>*>(spectrum);
   complex<R> both = from[0];
@@ -87,7 +86,7 @@ void from_spectrum(const R* spectrum, complex<R>* z, std::int64_t h, const compl
 template <class R>
 void odd_to_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int parts, R scale,
                      void* work) {
-  const std::int64_t n = spec.length;
+  const i64 n = spec.length;
   auto* const z = static_cast<complex<R>*>(work);
   std::copy_n(from, n, z);
   fft_dft_row(spec, z, z, false, scale, z + n);
@@ -99,22 +98,22 @@ void odd_to_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int part
 template <class R>
 void odd_from_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int parts, R scale,
                        void* work) {
-  const std::int64_t n = spec.length;
+  const i64 n = spec.length;
   auto* const z = static_cast<complex<R>*>(work);
   z[0] = from[0];
   from += parts;
-  for (std::int64_t k = 1; k <= n / 2; k++, from += 2) {
+  for (i64 k = 1; k <= n / 2; k++, from += 2) {
     z[k] = {from[0], from[1]};
     z[n - k] = {from[0], -from[1]};
   }
   fft_dft_row(spec, z, z, true, scale, z + n);
-  for (std::int64_t i = 0; i < n; i++) to[i] = z[i].re;
+  for (i64 i = 0; i < n; i++) to[i] = z[i].re;
 }
 
 // Whole rows of short lengths. False: there is no code for them.
 template <class R>
 bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<const R>& from,
-                 const fft_reals<R>& to, std::int64_t count, fft_layout layout, R scale) {
+                 const fft_reals<R>& to, i64 count, fft_layout layout, R scale) {
   const auto codelet = real_codelet_of<R>(spec.length, forward);
   if (!codelet || (layout == fft_layout::pack && spec.length % 2 == 0)) return false;
   codelet(from.first, from.distance, to.first, to.distance, count, layout != fft_layout::ccs,
@@ -126,20 +125,20 @@ bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<cons
 
 template <class R>
 void fft_dft_fwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
-                   fft_reals<std::type_identity_t<R>> spectrum, std::int64_t count,
-                   fft_layout layout, std::type_identity_t<R> scale, void* work) {
+                   fft_reals<std::type_identity_t<R>> spectrum, i64 count, fft_layout layout,
+                   std::type_identity_t<R> scale, void* work) {
   if (run_codelet<R>(spec, true, source, spectrum, count, layout, scale)) return;
   if (spec.length % 2) {
-    for (std::int64_t t = 0; t < count; t++)
+    for (i64 t = 0; t < count; t++)
       odd_to_spectrum<R>(spec, source.first + t * source.distance,
                          spectrum.first + t * spectrum.distance, layout == fft_layout::ccs ? 2 : 1,
                          scale, work);
     return;
   }
   in_turn(source, spectrum, count, rows_at_once(spec, count),
-          [&](const fft_reals<const R>& x, const fft_reals<R>& y, std::int64_t now) {
+          [&](const fft_reals<const R>& x, const fft_reals<R>& y, i64 now) {
             transform_pairs<R>(spec, x, y, now, false, scale / 2, work);
-            for (std::int64_t t = 0; t < now; t++)
+            for (i64 t = 0; t < now; t++)
               to_spectrum(reinterpret_cast<complex<R>*>(y.first + t * y.distance), spec.length / 2,
                           spec.real_twiddles.get(), layout);
           });
@@ -147,19 +146,19 @@ void fft_dft_fwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
 
 template <class R>
 void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> spectrum,
-                   fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
-                   fft_layout layout, std::type_identity_t<R> scale, void* work) {
+                   fft_reals<std::type_identity_t<R>> destination, i64 count, fft_layout layout,
+                   std::type_identity_t<R> scale, void* work) {
   if (run_codelet<R>(spec, false, spectrum, destination, count, layout, scale)) return;
   if (spec.length % 2) {
-    for (std::int64_t t = 0; t < count; t++)
+    for (i64 t = 0; t < count; t++)
       odd_from_spectrum<R>(spec, spectrum.first + t * spectrum.distance,
                            destination.first + t * destination.distance,
                            layout == fft_layout::ccs ? 2 : 1, scale, work);
     return;
   }
   in_turn(spectrum, destination, count, rows_at_once(spec, count),
-          [&](const fft_reals<const R>& x, const fft_reals<R>& y, std::int64_t now) {
-            for (std::int64_t t = 0; t < now; t++)
+          [&](const fft_reals<const R>& x, const fft_reals<R>& y, i64 now) {
+            for (i64 t = 0; t < now; t++)
               from_spectrum(x.first + t * x.distance,
                             reinterpret_cast<complex<R>*>(y.first + t * y.distance),
                             spec.length / 2, spec.real_twiddles.get(), layout);
@@ -169,10 +168,10 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
 
 template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
-                      fft_lines<std::type_identity_t<R>> spectrum, std::int64_t count,
+                      fft_lines<std::type_identity_t<R>> spectrum, i64 count,
                       std::type_identity_t<R> scale, void* work) {
   in_turn(source, spectrum, count, most_columns<R>,
-          [&](const fft_reals<const R>& x, const fft_lines<R>& y, std::int64_t now) {
+          [&](const fft_reals<const R>& x, const fft_lines<R>& y, i64 now) {
             column_block<R>(spec, now, work).forward(x, y, scale);
           });
 }
@@ -180,23 +179,23 @@ void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_ide
 template <class R>
 void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
-                      fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
+                      fft_reals<std::type_identity_t<R>> destination, i64 count,
                       std::type_identity_t<R> scale, void* work) {
   in_turn(spectrum, destination, count, most_columns<R>,
-          [&](const fft_lines<const R>& x, const fft_reals<R>& y, std::int64_t now) {
+          [&](const fft_lines<const R>& x, const fft_reals<R>& y, i64 now) {
             column_block<R>(spec, now, work).backward(x, y, scale);
           });
 }
 
-#define INSTANTIATE(R)                                                                     \
-  template void fft_dft_fwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>,    \
-                              std::int64_t, fft_layout, R, void*);                         \
-  template void fft_dft_bwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>,    \
-                              std::int64_t, fft_layout, R, void*);                         \
-  template void fft_dft_fwd_half(const fft_dft_spec<R>&, fft_reals<const R>, fft_lines<R>, \
-                                 std::int64_t, R, void*);                                  \
-  template void fft_dft_bwd_half(const fft_dft_spec<R>&, fft_lines<const R>, fft_reals<R>, \
-                                 std::int64_t, R, void*);
+#define INSTANTIATE(R)                                                                             \
+  template void fft_dft_fwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \
+                              fft_layout, R, void*);                                               \
+  template void fft_dft_bwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \
+                              fft_layout, R, void*);                                               \
+  template void fft_dft_fwd_half(const fft_dft_spec<R>&, fft_reals<const R>, fft_lines<R>, i64, R, \
+                                 void*);                                                           \
+  template void fft_dft_bwd_half(const fft_dft_spec<R>&, fft_lines<const R>, fft_reals<R>, i64, R, \
+                                 void*);
 INSTANTIATE(float)
 INSTANTIATE(double)
 

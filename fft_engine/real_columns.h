@@ -13,7 +13,7 @@ namespace qvx::fft {
 template <class R>
 class column_block {
  public:
-  column_block(const fft_dft_spec<R>& spec, std::int64_t count, void* work)
+  column_block(const fft_dft_spec<R>& spec, i64 count, void* work)
       : spec_(spec),
         odd_(spec.length % 2),
         count_(count),
@@ -28,7 +28,7 @@ class column_block {
       store(i, t, {z.re, odd_ ? pack<R>{} : z.im});
     });
     transform(true, odd_ ? scale : scale / 2);
-    const std::int64_t h = spec_.length / 2;
+    const i64 h = spec_.length / 2;
     if (odd_) {
       each(h + 1, [&](auto k, auto t) {
         const planar<R> z = load(k, t);
@@ -41,9 +41,9 @@ class column_block {
       put<2>(spectrum, 0, t, {(z.re + z.im) * 2, pack<R>{}});
       put<2>(spectrum, h, t, {(z.re - z.im) * 2, pack<R>{}});
     });
-    for (std::int64_t k = 1; k <= h / 2; k++) {
+    for (i64 k = 1; k <= h / 2; k++) {
       const planar<R> w = broadcast(spec_.real_twiddles[k]);
-      for (std::int64_t t = 0; t < row_; t += lanes) {
+      for (i64 t = 0; t < row_; t += lanes) {
         planar<R> a = load(k, t), b = load(h - k, t);
         recombine(a, b, w);
         put<2>(spectrum, h - k, t, b);
@@ -53,15 +53,15 @@ class column_block {
   }
 
   void backward(const fft_lines<const R>& spectrum, const fft_reals<R>& x, R scale) {
-    const std::int64_t h = spec_.length / 2;
+    const i64 h = spec_.length / 2;
     each(1, [&](auto, auto t) {
       const pack<R> first = get<2>(spectrum, 0, t).re;
       const pack<R> middle = odd_ ? pack<R>{} : get<2>(spectrum, h, t).re;
       store(0, t, {first + middle, odd_ ? middle : pack<R>(first - middle)});
     });
-    for (std::int64_t k = 1; k <= (odd_ ? h : h / 2); k++) {
+    for (i64 k = 1; k <= (odd_ ? h : h / 2); k++) {
       const planar<R> w = odd_ ? planar<R>{} : broadcast(conj(spec_.real_twiddles[k]));
-      for (std::int64_t t = 0; t < row_; t += lanes) {
+      for (i64 t = 0; t < row_; t += lanes) {
         planar<R> a = get<2>(spectrum, k, t), b = {a.re, -a.im};
         if (!odd_) {
           b = get<2>(spectrum, h - k, t);
@@ -81,9 +81,9 @@ class column_block {
 
   // Calls body(k, t) for the first values of all columns, a vector of them at a time.
   template <class Body>
-  void each(std::int64_t values, const Body& body) const {
-    for (std::int64_t k = 0; k < values; k++)
-      for (std::int64_t t = 0; t < row_; t += lanes) body(k, t);
+  void each(i64 values, const Body& body) const {
+    for (i64 k = 0; k < values; k++)
+      for (i64 t = 0; t < row_; t += lanes) body(k, t);
   }
 
   // Reals of even length in pairs. Those of odd length are real parts: the imaginary ones share
@@ -103,16 +103,12 @@ class column_block {
   }
 
   // Value k of a vector of columns in the block.
-  planar<R> load(std::int64_t k, std::int64_t t) const {
-    return load_interleaved<R>(z_ + k * row_ + t);
-  }
-  void store(std::int64_t k, std::int64_t t, planar<R> z) {
-    store_interleaved(z_ + k * row_ + t, z);
-  }
+  planar<R> load(i64 k, i64 t) const { return load_interleaved<R>(z_ + k * row_ + t); }
+  void store(i64 k, i64 t, planar<R> z) { store_interleaved(z_ + k * row_ + t, z); }
 
   // The same in the caller's memory. The last column is repeated to fill a vector.
   template <int Distance>
-  planar<R> get(const fft_lines<const R>& x, std::int64_t k, std::int64_t t) const {
+  planar<R> get(const fft_lines<const R>& x, i64 k, i64 t) const {
     const R *const re = x.re + k * x.stride, *const im = x.im + k * x.stride;
     if (t + lanes <= count_) {
       if constexpr (Distance == 1) return {qvx::load(re + t), qvx::load(im + t)};
@@ -120,14 +116,14 @@ class column_block {
     }
     planar<R> z;
     for (int i = 0; i < lanes; i++) {
-      const std::int64_t at = std::min(t + i, count_ - 1) * Distance;
+      const i64 at = std::min(t + i, count_ - 1) * Distance;
       z.re[i] = re[at];
       z.im[i] = im[at];
     }
     return z;
   }
   template <int Distance>
-  void put(const fft_lines<R>& x, std::int64_t k, std::int64_t t, planar<R> z) const {
+  void put(const fft_lines<R>& x, i64 k, i64 t, planar<R> z) const {
     R *const re = x.re + k * x.stride, *const im = x.im + k * x.stride;
     if (t + lanes <= count_) {
       if constexpr (Distance == 2) return store_interleaved(re + 2 * t, z);
@@ -143,7 +139,7 @@ class column_block {
 
   const fft_dft_spec<R>& spec_;
   const bool odd_;
-  const std::int64_t count_, row_;
+  const i64 count_, row_;
   complex<R>* const z_;
   void* const rest_;
 };

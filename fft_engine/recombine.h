@@ -8,6 +8,8 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 // With Z the spectrum of the h pairs x[0] + i x[1], x[2] + i x[3], ..., that of x is
 //
 //   X[k] = (Z[k] + conj Z[h-k]) / 2 + w (Z[k] - conj Z[h-k]) / 2,   w = -i exp(-pi i k / h),
@@ -45,14 +47,14 @@ complex<R> real_ends(complex<R> z) {
 // Values `first` to `end` - 1 of a line of neighbouring values, up to the middle, and their
 // partners h - k. The twiddles are those from `first` on.
 template <class R, bool Backward>
-void recombine_row(const complex<R>* from, complex<R>* to, std::int64_t h, std::int64_t first,
-                   std::int64_t end, const complex<R>* w) {
+void recombine_row(const complex<R>* from, complex<R>* to, i64 h, i64 first, i64 end,
+                   const complex<R>* w) {
   constexpr int step = width<complex<R>>;
   const pack<R> signs = repeated<complex<R>>(R(1), R(Backward ? -1 : 1));
   // Both ends move towards the middle, where packs would overlap.
-  const std::int64_t stop = std::min(end - step, (h + 1 - 2 * step) >> 1);
-  std::int64_t k = first;
-  for (std::int64_t last = h + 1 - step - k; k <= stop; k += step, last -= step, w += step) {
+  const i64 stop = std::min(end - step, (h + 1 - 2 * step) >> 1);
+  i64 k = first;
+  for (i64 last = h + 1 - step - k; k <= stop; k += step, last -= step, w += step) {
     const pack<R> a = load(from + k), b = mirrored(load(from + last));
     const pack<R> even = a + b, odd = product(a - b, load(w) * signs);
     store(to + k, pack<R>(even + odd));

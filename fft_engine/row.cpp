@@ -10,7 +10,7 @@ namespace {
 
 // The factors of a row that can go stage by stage through the first cache.
 template <class R>
-factor_list factors_of_short(std::int64_t length) {
+factor_list factors_of_short(i64 length) {
   // Longer rows, and their work memory, don't fit; values of rows that fill it lie in each other's
   // places.
   if (length >= 4096 || length * sizeof(complex<R>) % 32768 == 0) return {};
@@ -36,7 +36,7 @@ factor<cfloat> factor_of(cfloat w, cfloat next) {
 }  // namespace
 
 template <class R>
-bool row_transform<R>::init(std::int64_t length) {
+bool row_transform<R>::init(i64 length) {
   length_ = length;
   if (factor_list factors = factors_of_short<R>(length); factors.count > 0) {
     factors.count--;
@@ -45,23 +45,23 @@ bool row_transform<R>::init(std::int64_t length) {
   }
 
   // When rows lie whole pages apart, more than 8 of them don't fit the first cache together.
-  const int most = length % (65536 / std::int64_t(sizeof(complex<R>))) ? largest_column_factor : 8;
+  const int most = length % (65536 / i64(sizeof(complex<R>))) ? largest_column_factor : 8;
   const int first = choose_first_factor(length, most, width<R>);
   if (first == 0) return true;
-  const std::int64_t rest = length / first;
+  const i64 rest = length / first;
   if (!columns_.init(rest, most)) return false;
   if (!columns_) return true;
   // Whole cache lines of columns at a time. Their work should stay in the first cache; where it
   // fits none, it is better to have many.
-  const std::int64_t values = rest < 1 << 16 ? 1 << 9 : 1 << 21;
-  block_ = std::min<std::int64_t>(std::max<std::int64_t>(values / rest, 2), first / width<R>);
+  const i64 values = rest < 1 << 16 ? 1 << 9 : 1 << 21;
+  block_ = std::min<i64>(std::max<i64>(values / rest, 2), first / width<R>);
   return init_stages({1, {first}});
 }
 
 template <class R>
 bool row_transform<R>::init_stages(const factor_list& factors) {
   constexpr int pack_size = width<complex<R>>;
-  std::int64_t size = 0, rest = length_;
+  i64 size = 0, rest = length_;
   for (int i = 0; i < factors.count; i++) {
     const int f = factors.list[i];
     rest /= f;
@@ -79,8 +79,8 @@ bool row_transform<R>::init_stages(const factor_list& factors) {
     // The packs of the first stage hold neighbouring transforms.
     const int step = s == stage_ ? pack_size : 1;
     const roots_of_unity root(s->rest * s->factor);
-    for (std::int64_t i = 0; i < s->rest; i += step) {
-      const std::int64_t first = std::min(i, s->rest - step);
+    for (i64 i = 0; i < s->rest; i += step) {
+      const i64 first = std::min(i, s->rest - step);
       for (int k = 1; k < s->factor; k++) {
         const complex<R> w(root(first * k));
         *next++ = factor_of(w, step == 1 ? w : complex<R>(root((first + 1) * k)));
@@ -91,7 +91,7 @@ bool row_transform<R>::init_stages(const factor_list& factors) {
 }
 
 template <class R>
-std::int64_t row_transform<R>::work_size() const {
+i64 row_transform<R>::work_size() const {
   if (in_columns()) return length_ + width<R> * columns_.work_size(block_) + 8;
   return count_ > 1 ? 2 * length_ : length_;
 }
@@ -101,7 +101,7 @@ void row_transform<R>::run(const complex<R>* from, complex<R>* to, bool backward
                            complex<R>* work) const {
   // Results of the stages alternate between two arrays and end in the work memory.
   complex<R>* const other = from == to ? work + length_ : to;
-  std::int64_t done = 1;
+  i64 done = 1;
   for (int i = 0; i < count_; i++) {
     const stage& s = stage_[i];
     complex<R>* const next = (count_ - i) % 2 ? work : other;
@@ -119,16 +119,15 @@ template <class R>
 void row_transform<R>::run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const {
   const int count = stage_[0].factor;
   const ends<R> ends(backward, scale);
-  const std::int64_t row = count * sizeof(complex<R>);
+  const i64 row = count * sizeof(complex<R>);
   auto* const rest = reinterpret_cast<planar<R>*>(work + (length_ + 7) / 8 * 8);
-  const auto transform = [&](int column, std::int64_t vectors) {
+  const auto transform = [&](int column, i64 vectors) {
     columns_.run({reinterpret_cast<char*>(work + column), row, form::interleaved},
                  {reinterpret_cast<char*>(to + column), row, form::interleaved}, vectors, ends,
                  rest);
   };
-  const std::int64_t full = count / width<R>;
-  for (std::int64_t i = 0; i < full; i += block_)
-    transform(int(i) * width<R>, std::min(block_, full - i));
+  const i64 full = count / width<R>;
+  for (i64 i = 0; i < full; i += block_) transform(int(i) * width<R>, std::min(block_, full - i));
   // A last vector that isn't full overlaps the one before it.
   if (count % width<R>) transform(count - width<R>, 1);
 }

@@ -12,18 +12,18 @@ template <class R>
 class row_transform {
  public:
   // False when there was no memory.
-  bool init(std::int64_t length);
+  bool init(i64 length);
   // Whether the length is one that it can do.
   explicit operator bool() const { return bool(twiddles_); }
 
   void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
   // Complex values of work memory.
-  std::int64_t work_size() const;
+  i64 work_size() const;
 
  private:
   struct stage {
     int factor;
-    std::int64_t rest;  // the length that is left
+    i64 rest;  // the length that is left
     const qvx::factor<complex<R>>* twiddles;
     row_stage<R>* run[2];
   };
@@ -32,13 +32,13 @@ class row_transform {
   bool in_columns() const { return bool(columns_); }
   void run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const;
 
-  std::int64_t length_ = 0;
+  i64 length_ = 0;
   int count_ = 0;
   stage stage_[most_factors];
   int last_ = 0;  // the length that a codelet does after the stages
   table<factor<complex<R>>> twiddles_;
   column_transform<R> columns_;
-  std::int64_t block_;  // vectors of columns at a time
+  i64 block_;  // vectors of columns at a time
 };
 
 }  // namespace qvx::fft

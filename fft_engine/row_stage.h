@@ -8,12 +8,14 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 // With `done` the product of the factors taken out before and `rest` the length that is left, value
 // k of transform (i, j) lies at (i + k * rest) * done + j and its result k at
 // (i * factor + k) * done + j. Results are turned by factor - 1 twiddles for each i or, in the
 // first stage, for each pack of neighbouring i.
 template <class R>
-using row_stage = void(const complex<R>* from, complex<R>* to, std::int64_t done, std::int64_t rest,
+using row_stage = void(const complex<R>* from, complex<R>* to, i64 done, i64 rest,
                        const factor<complex<R>>* twiddles);
 
 // The first stage or a later one.

@@ -11,14 +11,14 @@ TYPED_TEST_SUITE(complex_transforms, real_types);
 // What the whole array holds afterwards. Arrays are reals; `unit` of them make a step.
 template <class R>
 std::vector<R> expected(const transform_settings& s, bool forward, const R* re, const R* im,
-                        std::int64_t unit, const places& from, const places& to,
-                        std::vector<R> result, bool imaginary_part) {
-  for (std::int64_t t = 0; t < s.count; t++) {
+                        i64 unit, const places& from, const places& to, std::vector<R> result,
+                        bool imaginary_part) {
+  for (i64 t = 0; t < s.count; t++) {
     std::vector<wide_complex> x;
-    for (std::int64_t i = 0; i < from.points(); i++)
+    for (i64 i = 0; i < from.points(); i++)
       x.emplace_back(re[unit * from(t, i)], im[unit * from(t, i)]);
     transform_directly(x, s.lengths, forward, forward ? s.forward_scale : s.backward_scale);
-    for (std::int64_t i = 0; i < to.points(); i++) {
+    for (i64 i = 0; i < to.points(); i++) {
       const auto value = x[std::size_t(i)];
       if (unit == 2) {
         result[std::size_t(2 * to(t, i))] = R(value.real());
@@ -42,7 +42,7 @@ void check(const transform_settings& s, bool forward, int threads) {
   core::threads() = {};
 
   const bool same = s.placement == dft::in_place, parts = s.complex_storage == dft::split;
-  const std::int64_t unit = parts ? 1 : 2;
+  const i64 unit = parts ? 1 : 2;
   const places from(s.lengths, s.in, s.in_distance);
   const places to = same ? from : places(s.lengths, s.out, s.out_distance);
   const auto length = double(from.points());
@@ -64,7 +64,7 @@ void check(const transform_settings& s, bool forward, int threads) {
   expect_close(b1, expected(s, forward, re_in.data(), im, unit, from, to, re_out, false), length);
   if (parts)
     expect_close(b2, expected(s, forward, re_in.data(), im, unit, from, to, im_out, true), length);
-  for (std::int64_t i = 0; i < a1.size(); i++) ASSERT_EQ(a1[i], re_in[std::size_t(i)]);
+  for (i64 i = 0; i < a1.size(); i++) ASSERT_EQ(a1[i], re_in[std::size_t(i)]);
 }
 
 template <class R>
@@ -80,7 +80,7 @@ void check_all(transform_settings s) {
 }
 
 TYPED_TEST(complex_transforms, one_dimension) {
-  for (std::int64_t n = 1; n <= 70; n++)
+  for (i64 n = 1; n <= 70; n++)
     check_all<TypeParam>({.lengths = {n}, .forward_scale = 0.5, .backward_scale = -3});
 }
 
@@ -136,8 +136,8 @@ TYPED_TEST(complex_transforms, layouts) {
 
 // Columns whose lengths have unusual factors.
 TYPED_TEST(complex_transforms, columns_of_many_lengths) {
-  for (const std::int64_t length : {65, 121, 143, 169, 243, 257})
-    for (const std::int64_t columns : {1, 7, 33})
+  for (const i64 length : {65, 121, 143, 169, 243, 257})
+    for (const i64 columns : {1, 7, 33})
       for (const bool forward : {true, false})
         check<TypeParam>({.lengths = {columns, length}}, forward, 1);
 }
@@ -217,8 +217,8 @@ TYPED_TEST(complex_transforms, batch_of_two_dimensions) {
 // Any other ordering leaves long spectra in the order of reversed digits, and takes them back so.
 TYPED_TEST(complex_transforms, reversed_spectra) {
   using C = complex<TypeParam>;
-  const std::int64_t n = sizeof(TypeParam) == 4 ? 2100 : 8400;
-  for (const std::int64_t count : {1, 3}) {
+  const i64 n = sizeof(TypeParam) == 4 ? 2100 : 8400;
+  for (const i64 count : {1, 3}) {
     std::vector<C> x = random_values<C>(n * count, 1), spectrum[2], back(x.size());
     for (const bool reversed : {false, true}) {
       transform d(precision_of<TypeParam>, dft::complex_domain,

@@ -36,7 +36,7 @@ constexpr double tolerance = 16 * std::numeric_limits<R>::epsilon();
 TYPED_TEST(dft_methods, long_lines_do_with_little_memory) {
   using C = complex<TypeParam>;
   const memory_balance balance;
-  for (const std::int64_t n : {65536, 131072, 177147, 66000})
+  for (const i64 n : {65536, 131072, 177147, 66000})
     for (const auto placement : {dft::in_place, dft::out_of_place})
       for (const bool forward : {true, false}) {
         SCOPED_TRACE(testing::Message() << n << ' ' << placement << ' ' << forward);
@@ -73,18 +73,18 @@ TYPED_TEST(dft_methods, sides_of_long_lines) {
   const memory_balance balance;
   const auto init = dft_entry<types::init_via_2d>(sizeof(R) == 8 ? "xz_init_data_1d_via_2d"
                                                                  : "xc_init_data_1d_via_2d");
-  const std::int64_t table[][3] = {{65536, 256, 256},         {1 << 25, 4096, 8192},
-                                   {100000000, 10000, 10000}, {43046721, 6561, 6561},
-                                   {223092870, 9867, 22610},  {16777217, 673, 24929},
-                                   {2 * 65537, 2, 65537}};
+  const i64 table[][3] = {{65536, 256, 256},         {1 << 25, 4096, 8192},
+                          {100000000, 10000, 10000}, {43046721, 6561, 6561},
+                          {223092870, 9867, 22610},  {16777217, 673, 24929},
+                          {2 * 65537, 2, 65537}};
   for (const auto& [n, n1, n2] : table) {
     transform d(precision_of<R>, dft::complex_domain, {.lengths = {n}});
     d->length = n;
     d->length_log2 = 63 - __builtin_clzll(std::uint64_t(n));
     ASSERT_EQ(init(d.get(), d.get()), 0) << n;
     const auto& data = *static_cast<const dft_1d_via_2d_data*>(d->aux_object);
-    EXPECT_EQ(std::int64_t(data.N1), n1);
-    EXPECT_EQ(std::int64_t(data.N2), n2);
+    EXPECT_EQ(i64(data.N1), n1);
+    EXPECT_EQ(i64(data.N2), n2);
     EXPECT_EQ(data.dft_n1 == data.dft_n2, n1 == n2);
     EXPECT_EQ(data.ld2 * sizeof(complex<R>) / 64 % 2, 1u);
     const auto* const chirp = static_cast<const complex<R>*>(data.chirp) + 32 / sizeof(R);
@@ -126,11 +126,11 @@ TYPED_TEST(dft_methods, passes_of_long_lines_in_shares) {
   const std::string letter = sizeof(R) == 8 ? "xz" : "xc";
   const auto columns = dft_entry<types::four_step_columns>(letter + "_4step_1_2");
   const auto rows = dft_entry<types::four_step_rows<R>>(letter + "_4step_3");
-  const auto shares = [](std::int64_t total, auto body) {
-    for (std::int64_t first = 0, count = 1; first < total; first += count, count += 37)
+  const auto shares = [](i64 total, auto body) {
+    for (i64 first = 0, count = 1; first < total; first += count, count += 37)
       body(first, std::min(count, total - first));
   };
-  for (const std::int64_t n : {131072, 177147}) {
+  for (const i64 n : {131072, 177147}) {
     const auto x = random_values<C>(n);
     for (const bool forward : {true, false}) {
       transform d(precision_of<R>, dft::complex_domain,
@@ -141,7 +141,7 @@ TYPED_TEST(dft_methods, passes_of_long_lines_in_shares) {
       ASSERT_EQ(d.compute(forward, const_cast<C*>(x.data()), whole.data()), 0);
 
       auto& data = *static_cast<dft_1d_via_2d_data*>(d->aux_object);
-      const auto n1 = std::int64_t(data.N1), n2 = std::int64_t(data.N2);
+      const auto n1 = i64(data.N1), n2 = i64(data.N2);
       EXPECT_EQ(n1 * n2, n);
       const auto line = [&](const dft_descriptor* side) {
         return sizeof(R) == 8 ? forward ? side->node_forward_z : side->node_backward_z
@@ -150,32 +150,32 @@ TYPED_TEST(dft_methods, passes_of_long_lines_in_shares) {
       };
       const int sign = forward ? 1 : -1;
       const R scale = forward ? R(0.5) : R(1);
-      shares(n2, [&](std::int64_t first, std::int64_t count) {
+      shares(n2, [&](i64 first, i64 count) {
         EXPECT_EQ(columns(d.get(), n1, n2, x.data() + first, parts.data() + first * n1,
                           line(data.dft_n1), count, nullptr, &data, first, sign),
                   0);
       });
-      shares(n1, [&](std::int64_t first, std::int64_t count) {
-        EXPECT_EQ(rows(parts.data() + first, n1, n2, std::int64_t(data.ld2), line(data.dft_n2),
-                       count, data.dft_n2, nullptr, scale),
+      shares(n1, [&](i64 first, i64 count) {
+        EXPECT_EQ(rows(parts.data() + first, n1, n2, i64(data.ld2), line(data.dft_n2), count,
+                       data.dft_n2, nullptr, scale),
                   0);
       });
       EXPECT_EQ(parts, whole);
 
       // With a matrix for what is in between, whose rows are ld2 apart.
       data.mode = 0;
-      const auto pitch = std::int64_t(data.ld2);
+      const auto pitch = i64(data.ld2);
       std::vector<C> matrix(std::size_t(n1 * pitch));
-      shares(n2, [&](std::int64_t first, std::int64_t count) {
+      shares(n2, [&](i64 first, i64 count) {
         EXPECT_EQ(columns(d.get(), n1, n2, x.data() + first, matrix.data() + first,
                           line(data.dft_n1), count, nullptr, &data, first, sign),
                   0);
       });
       std::vector<C> other(x.size());
-      for (std::int64_t a = 0; a < n1; a++) {
+      for (i64 a = 0; a < n1; a++) {
         C* const row = &matrix[std::size_t(a * pitch)];
         EXPECT_EQ(rows(row, 1, n2, pitch, line(data.dft_n2), 1, data.dft_n2, nullptr, scale), 0);
-        for (std::int64_t b = 0; b < n2; b++) other[std::size_t(a + n1 * b)] = row[b];
+        for (i64 b = 0; b < n2; b++) other[std::size_t(a + n1 * b)] = row[b];
       }
       EXPECT_LT(difference(other, whole), tolerance<R>);
       EXPECT_EQ(
@@ -235,8 +235,7 @@ TYPED_TEST(dft_methods, threads_share_every_pass) {
           if (!forward) {  // in place, more than the reals may change
             const places reals(s.lengths, s.out, 0);
             std::vector<R> found;
-            for (std::int64_t i = 0; i < reals.points(); i++)
-              found.push_back(y[std::size_t(reals(0, i))]);
+            for (i64 i = 0; i < reals.points(); i++) found.push_back(y[std::size_t(reals(0, i))]);
             y = found;
           }
           if (threads == 1) whole = y;
@@ -281,7 +280,7 @@ TYPED_TEST(dft_methods, threads_share_single_lines) {
   const auto x = random_values<R>(2 * 70000 + 2);
   struct line {
     std::int32_t domain;
-    std::int64_t length;
+    i64 length;
     std::int32_t spectrum = dft::half_spectrum, format = dft::ccs;
   };
   const line table[] = {
@@ -326,7 +325,7 @@ TYPED_TEST(dft_methods, lines_beyond_the_engine) {
   const memory_balance balance;
   const auto x = random_values<R>(2 * 1009 + 40);
   for (const auto domain : {dft::complex_domain, dft::real_domain})
-    for (const std::int64_t n : {3, 1000, 1009})
+    for (const i64 n : {3, 1000, 1009})
       for (const auto format : {dft::ccs, dft::pack, dft::perm})
         for (const auto placement : {dft::in_place, dft::out_of_place})
           for (const bool forward : {true, false}) {
@@ -351,7 +350,7 @@ TYPED_TEST(dft_methods, lines_beyond_the_engine) {
             auto other = result_of(d, forward, x);
             if (!forward && domain == dft::real_domain)
               for (auto* y : {&usual, &other}) {  // what lies behind n reals is free in place
-                const std::int64_t first = placement == dft::in_place ? 3 : 5;
+                const i64 first = placement == dft::in_place ? 3 : 5;
                 y->erase(y->begin() + first + n, y->begin() + first + n + 2);
               }
             EXPECT_LT(difference(other, usual), tolerance<R>);

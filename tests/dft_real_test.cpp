@@ -9,7 +9,7 @@ class real_transforms : public testing::Test {};
 TYPED_TEST_SUITE(real_transforms, real_types);
 
 // Where a packed spectrum of n reals keeps real part (and imaginary part) k; -1: nowhere.
-std::int64_t packed_place(std::int32_t format, std::int64_t n, std::int64_t k, bool imaginary) {
+i64 packed_place(std::int32_t format, i64 n, i64 k, bool imaginary) {
   if (format == dft::ccs) return 2 * k + imaginary;
   const bool middle = 2 * k == n;
   if (imaginary && (k == 0 || middle)) return -1;
@@ -18,7 +18,7 @@ std::int64_t packed_place(std::int32_t format, std::int64_t n, std::int64_t k, b
   return 2 * k + imaginary - (format == dft::pack || n % 2);
 }
 
-std::int64_t packed_reals(std::int32_t format, std::int64_t n) {
+i64 packed_reals(std::int32_t format, i64 n) {
   return format == dft::ccs ? n / 2 * 2 + 2 : n;
 }
 
@@ -41,35 +41,33 @@ struct sides {
     if (!half && lengths.size() > 1) spectrum.lengths[1] = packed_reals(format, lengths[1]);
   }
 
-  std::int64_t size(std::int64_t count) const {
+  i64 size(i64 count) const {
     return std::max(reals.size(count), (half ? 2 : 1) * spectrum.size(count));
   }
 
   // Calls store(place, value) for each real of the spectrum x of transform t.
   template <class Store>
-  void each_real(std::int64_t t, const std::vector<wide_complex>& x, Store store) const {
-    const auto value = [&](std::int64_t k1, std::int64_t k2) {
-      return x[std::size_t(k1 + lengths[0] * k2)];
-    };
+  void each_real(i64 t, const std::vector<wide_complex>& x, Store store) const {
+    const auto value = [&](i64 k1, i64 k2) { return x[std::size_t(k1 + lengths[0] * k2)]; };
     if (half) {
-      for (std::int64_t i = 0; i < spectrum.points(); i++) {
-        const std::int64_t columns = spectrum.lengths[0];
+      for (i64 i = 0; i < spectrum.points(); i++) {
+        const i64 columns = spectrum.lengths[0];
         const auto z = value(i % columns, i / columns);
         store(2 * spectrum(t, i), z.real());
         store(2 * spectrum(t, i) + 1, z.imag());
       }
       return;
     }
-    const std::int64_t n = lengths[0], m = lengths.size() > 1 ? lengths[1] : 1;
-    const auto at = [&](std::int64_t column, std::int64_t row) {
+    const i64 n = lengths[0], m = lengths.size() > 1 ? lengths[1] : 1;
+    const auto at = [&](i64 column, i64 row) {
       return spectrum(t, column + row * spectrum.lengths[0]);
     };
-    for (std::int64_t k = 0; k <= n / 2; k++)
+    for (i64 k = 0; k <= n / 2; k++)
       for (const bool imaginary : {false, true}) {
-        const std::int64_t column = packed_place(format, n, k, imaginary);
+        const i64 column = packed_place(format, n, k, imaginary);
         const bool real_column = k == 0 || 2 * k == n;
         if (column < 0) continue;
-        for (std::int64_t row = 0; row < m; row++) {
+        for (i64 row = 0; row < m; row++) {
           const auto z = value(k, row);
           if (real_column && imaginary) {
             store(at(column, row), 0);
@@ -77,7 +75,7 @@ struct sides {
             store(at(column, row), imaginary ? z.imag() : z.real());
           } else if (row <= m / 2) {
             store(at(column, packed_place(format, m, row, false)), z.real());
-            const std::int64_t place = packed_place(format, m, row, true);
+            const i64 place = packed_place(format, m, row, true);
             if (place >= 0) store(at(column, place), z.imag());
           }
         }
@@ -102,16 +100,16 @@ void check(const transform_settings& s, bool forward, int threads) {
   std::vector<std::vector<wide_complex>> results;
   std::vector<bool> spare(input.size(), false);  // zeros of the packed formats: free after backward
 
-  for (std::int64_t t = 0; t < s.count; t++) {
+  for (i64 t = 0; t < s.count; t++) {
     std::vector<wide_complex> x;
     for (const R value : random_values<R>(all.reals.points(), unsigned(t))) x.emplace_back(value);
     auto spectrum = x;
     transform_directly(spectrum, s.lengths, true, forward ? scale : 1);
     if (forward) {
-      for (std::int64_t i = 0; i < all.reals.points(); i++)
+      for (i64 i = 0; i < all.reals.points(); i++)
         input[std::size_t(all.reals(t, i))] = R(x[std::size_t(i)].real());
     } else {
-      all.each_real(t, spectrum, [&](std::int64_t place, long double value) {
+      all.each_real(t, spectrum, [&](i64 place, long double value) {
         const bool unread = value == 0 && !all.half;
         input[std::size_t(place)] = unread ? nan_value<R>() : R(value);
         spare[std::size_t(place)] = true;
@@ -122,13 +120,13 @@ void check(const transform_settings& s, bool forward, int threads) {
   }
 
   auto expected = same ? input : output;
-  for (std::int64_t t = 0; t < s.count; t++) {
+  for (i64 t = 0; t < s.count; t++) {
     const auto& x = results[std::size_t(t)];
     if (forward) {
       all.each_real(t, x, [&](auto place, auto value) { expected[std::size_t(place)] = R(value); });
       continue;
     }
-    for (std::int64_t i = 0; i < all.reals.points(); i++) {
+    for (i64 i = 0; i < all.reals.points(); i++) {
       expected[std::size_t(all.reals(t, i))] = R(x[std::size_t(i)].real());
       spare[std::size_t(all.reals(t, i))] = false;
     }
@@ -139,10 +137,9 @@ void check(const transform_settings& s, bool forward, int threads) {
   guarded<R>& result = same ? a : b;
   if (same)  // what was spectrum and isn't result may hold anything
     for (std::size_t i = 0; i < spare.size(); i++)
-      if (spare[i]) expected[i] = result[std::int64_t(i)] = 0;
+      if (spare[i]) expected[i] = result[i64(i)] = 0;
   expect_close(result, expected, double(all.reals.points()));
-  for (std::int64_t i = 0; !same && i < a.size(); i++)
-    ASSERT_TRUE(same_bits(a[i], input[std::size_t(i)]));
+  for (i64 i = 0; !same && i < a.size(); i++) ASSERT_TRUE(same_bits(a[i], input[std::size_t(i)]));
 }
 
 template <class R>
@@ -158,7 +155,7 @@ void check_both(const transform_settings& s) {
 }
 
 TYPED_TEST(real_transforms, one_dimension) {
-  for (std::int64_t n = 1; n <= 40; n++)
+  for (i64 n = 1; n <= 40; n++)
     for (const auto placement : {dft::in_place, dft::out_of_place}) {
       transform_settings s = {
           .lengths = {n}, .placement = placement, .forward_scale = 0.5, .backward_scale = 3};

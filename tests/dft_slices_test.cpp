@@ -37,8 +37,8 @@ line* real_line(const dft_descriptor* node, bool forward) {
 
 // Calls body(first, count) for uneven shares.
 template <class Body>
-void shares(std::int64_t total, Body body) {
-  for (std::int64_t first = 0, count = 1; first < total; first += count++)
+void shares(i64 total, Body body) {
+  for (i64 first = 0, count = 1; first < total; first += count++)
     body(first, std::min(count, total - first));
 }
 
@@ -79,7 +79,7 @@ TYPED_TEST(slices, of_complex_transforms) {
       const auto stride = [&](const dft_descriptor* n) {
         return same ? n->input_stride : n->output_stride;
       };
-      shares(last->length, [&](std::int64_t first, std::int64_t count) {
+      shares(last->length, [&](i64 first, i64 count) {
         line *const one = complex_line<R>(d.get(), forward), *const two = complex_line<R>(
                                                                  d->next_node, forward);
         complex<R>* const to = parts.data() + first * stride(last);
@@ -95,7 +95,7 @@ TYPED_TEST(slices, of_complex_transforms) {
       });
       for (dft_descriptor* node = d->next_node->next_node; node; node = node->next_node) {
         const dft_descriptor* const cut = node == last ? last->previous_node : last;
-        shares(cut->length, [&](std::int64_t first, std::int64_t count) {
+        shares(cut->length, [&](i64 first, i64 count) {
           EXPECT_EQ((dft_entry<types::further_lines>(c + (same ? "1_nd_par" : "1_nd_out_par"))(
                         parts.data() + first * stride(cut), &count, &node->node_index, d.get(),
                         complex_line<R>(node, forward), node, this->work())),
@@ -115,7 +115,7 @@ TYPED_TEST(slices, of_planes) {
   const auto x = random_values<complex<R>>(72);
   auto whole = x, plane = x, parts = x;
   d.compute(true, whole.data());
-  const std::int64_t s1 = 1, s2 = 9;
+  const i64 s1 = 1, s2 = 9;
   dft_descriptor* const next = d->next_node;
   EXPECT_EQ((dft_entry<types::plane_in_place>("x" + c + "dft2d")(
                 plane.data(), &s1, &s2, complex_line<R>(d.get(), true), complex_line<R>(next, true),
@@ -137,12 +137,12 @@ TYPED_TEST(slices, of_planes) {
 
   const auto run = dft_entry<types::lines_in_place>(c + "2_c_dft");
   status result = -1;
-  shares(8, [&](std::int64_t first, std::int64_t count) {
+  shares(8, [&](i64 first, i64 count) {
     run(parts.data() + first * s2, &s1, &s2, &count, complex_line<R>(d.get(), true), d.get(),
         &result, this->work());
     EXPECT_EQ(result, 0);
   });
-  shares(9, [&](std::int64_t first, std::int64_t count) {
+  shares(9, [&](i64 first, i64 count) {
     run(parts.data() + first * s1, &s2, &s1, &count, complex_line<R>(next, true), next, &result,
         this->work());
     EXPECT_EQ(result, 0);
@@ -171,7 +171,7 @@ TYPED_TEST(slices, of_half_spectra) {
     auto whole = x, parts = x;
     forward.compute(true, same ? whole.data() : const_cast<R*>(x.data()), whole.data());
     const auto planes = dft_entry<types::planes>(r + r + c + "2_nd_out_par");
-    shares(4, [&](std::int64_t first, std::int64_t count) {
+    shares(4, [&](i64 first, i64 count) {
       const R* const from = (same ? parts : x).data() + 80 * first;
       EXPECT_EQ(planes(from, parts.data() + 80 * first, &count, nullptr, nullptr, forward.get(),
                        this->work()),
@@ -180,7 +180,7 @@ TYPED_TEST(slices, of_half_spectra) {
     const auto lines = dft_entry<types::further_lines>(r + r + c + "1_nd_out_par");
     for (dft_descriptor* node = forward->next_node->next_node; node; node = node->next_node) {
       const bool last = !node->next_node;
-      shares(last ? 2 : 4, [&](std::int64_t first, std::int64_t count) {
+      shares(last ? 2 : 4, [&](i64 first, i64 count) {
         EXPECT_EQ(lines(parts.data() + (last ? 40 : 80) * first, &count, &node->node_index,
                         forward.get(), complex_line<R>(node, true), node, this->work()),
                   0);
@@ -198,20 +198,20 @@ TYPED_TEST(slices, of_half_spectra) {
     const auto return_lines = dft_entry<types::further_lines_from_half>(c + c + r + "1_nd_out_par");
     const auto return_planes = dft_entry<types::planes_from_half>(c + c + r + "2_nd_out_par");
     dft_descriptor *const third = backward->next_node->next_node, *const fourth = third->next_node;
-    shares(2, [&](std::int64_t first, std::int64_t count) {
+    shares(2, [&](i64 first, i64 count) {
       const R* const from = (same ? between : spectrum).data() + 40 * first;
       EXPECT_EQ(return_lines(from, between.data() + 40 * first, &count, &fourth->node_index,
                              complex_line<R>(fourth, false), backward.get(), fourth, this->work()),
                 0);
     });
-    shares(4, [&](std::int64_t first, std::int64_t count) {
+    shares(4, [&](i64 first, i64 count) {
       R* const place = between.data() + 80 * first;
       // Both sides have the dense strides here.
       EXPECT_EQ(return_lines(place, place, &count, &third->node_index,
                              complex_line<R>(third, false), backward.get(), third, this->work()),
                 0);
     });
-    shares(4, [&](std::int64_t first, std::int64_t count) {
+    shares(4, [&](i64 first, i64 count) {
       R* const from = between.data() + 80 * first;
       R* const to = same ? from : back.data() + 80 * first;
       EXPECT_EQ(return_planes(from, to, &count, backward.get(), fourth, this->work()), 0);
@@ -225,7 +225,7 @@ TYPED_TEST(slices, of_half_spectra) {
 TYPED_TEST(slices, with_permuted_rows) {
   using R = TypeParam;
   const std::string c = this->c, r = this->r;
-  const std::int64_t n = 8, m = 5, half = 5;
+  const i64 n = 8, m = 5, half = 5;
   transform d(precision_of<R>, dft::real_domain,
               {.lengths = {n, m}, .in = {0, 1, half}, .out = {0, 1, n}, .backward_scale = 0.5});
   this->commit(d);
@@ -239,11 +239,11 @@ TYPED_TEST(slices, with_permuted_rows) {
   std::vector<R> y(static_cast<std::size_t>(n * m));
   dft_descriptor* const next = d->next_node;
   status result = -1;
-  const std::int64_t columns = 3, one = 1;
+  const i64 columns = 3, one = 1;
   dft_entry<types::columns>(c + c + r + "2_r_out_dft")(
       &spectrum[1], &y[2], &columns, complex_line<R>(next, false), d.get(), &result, this->work());
   EXPECT_EQ(result, 0);
-  for (const std::int64_t k : {0, 4}) {  // the real columns, with their own odd length
+  for (const i64 k : {0, 4}) {  // the real columns, with their own odd length
     std::vector<R> column = {spectrum[std::size_t(k)].re};
     for (std::size_t i = 1; i <= 2; i++) {
       const auto value = spectrum[std::size_t(k) + i * half];
@@ -263,7 +263,7 @@ TYPED_TEST(slices, with_permuted_rows) {
 TYPED_TEST(slices, of_packed_planes) {
   using R = TypeParam;
   const std::string c = this->c, r = this->r;
-  const std::int64_t n = 6, m = 4, one = 1, row = 8, complex_columns = 2, two = 2;
+  const i64 n = 6, m = 4, one = 1, row = 8, complex_columns = 2, two = 2;
   transform d(precision_of<R>, dft::real_domain,
               {.lengths = {n, m},
                .in = {0, 1, row},
@@ -277,7 +277,7 @@ TYPED_TEST(slices, of_packed_planes) {
   d.compute(true, whole.data());
 
   status result = -1;
-  const std::int64_t apart = n - 1;  // the real columns are the first and the last
+  const i64 apart = n - 1;  // the real columns are the first and the last
   dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
       parts.data(), &one, &row, &m, real_line<R>(d.get(), true), d.get(), &result, this->work());
   dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
@@ -336,7 +336,7 @@ TYPED_TEST(slices, work_areas_are_optional) {
       return complex_line<R>(d.get(), true)(from, to, d.get(), work);
     });
     check("rows", [&](R* from, R* to, void* work) {
-      const std::int64_t one = 1, two = 2;
+      const i64 one = 1, two = 2;
       status result = -1;
       dft_entry<types::lines>(c + "2_c_out_dft")(from, to, &one, &n[0], &one, &n[0], &two,
                                                  complex_line<R>(d.get(), true), d.get(), &result,
@@ -381,7 +381,7 @@ TYPED_TEST(slices, of_real_data_ignore_the_storage_of_complex_ones) {
 int lines_until_failure;
 status doubling(void* source, void* destination, dft_descriptor* node, void*) {
   if (lines_until_failure-- == 0) return 42;
-  for (std::int64_t i = 0; i < 2 * node->length; i++)
+  for (i64 i = 0; i < 2 * node->length; i++)
     static_cast<double*>(destination)[i] = 2 * static_cast<double*>(source)[i];
   return 0;
 }
@@ -392,7 +392,7 @@ TEST(slices_with_own_routines, report_the_first_failure) {
               {.lengths = {3, 40}, .placement = dft::in_place});
   ASSERT_EQ(d.commit(), 0);
   const auto run = dft_entry<types::lines_in_place>("z2_c_dft");
-  const std::int64_t one = 1, three = 3, forty = 40;
+  const i64 one = 1, three = 3, forty = 40;
   const auto x = random_values<cdouble>(120);
   for (const bool rows : {true, false})
     for (const int failing : {0, 7, 100}) {
@@ -406,7 +406,7 @@ TEST(slices_with_own_routines, report_the_first_failure) {
       const bool fails = failing < (rows ? 40 : 3);
       EXPECT_EQ(result, fails ? 42 : 0);
       for (std::size_t i = 0; i < y.size(); i++) {
-        const bool done = rows ? std::int64_t(i) < 3 * failing : !fails;
+        const bool done = rows ? i64(i) < 3 * failing : !fails;
         ASSERT_EQ(y[i], done ? 2.0 * x[i] : x[i]) << i;
       }
     }
@@ -419,7 +419,7 @@ TEST(slices_with_own_routines, report_the_first_failure) {
   transform large(dft::double_precision, dft::complex_domain, {.lengths = {5000}});
   ASSERT_EQ(large.commit(), 0);
   std::vector<cdouble> z(10000);
-  const std::int64_t two = 2;
+  const i64 two = 2;
   status result = -1;
   core::refuse_requests(1, 1);
   run(z.data(), &two, &one, &one, doubling, large.get(), &result, nullptr);
@@ -432,16 +432,15 @@ TYPED_TEST(slices, copies_and_scalings) {
   const std::string c = this->c;
   const auto x = random_values<C>(40);
   const std::vector<C> blank(40, C(7));
-  for (const std::int64_t count : {1, 3, 8}) {
+  for (const i64 count : {1, 3, 8}) {
     auto y = blank, expected = blank;
     dft_entry<types::scatter<C>>("scatter_" + c + "_" + c)(4, count, x.data(), 5, y.data(), 9, 1);
-    for (std::int64_t j = 0; j < count; j++)
-      for (std::int64_t i = 0; i < 4; i++)
-        expected[std::size_t(9 * i + j)] = x[std::size_t(5 * j + i)];
+    for (i64 j = 0; j < count; j++)
+      for (i64 i = 0; i < 4; i++) expected[std::size_t(9 * i + j)] = x[std::size_t(5 * j + i)];
     EXPECT_EQ(y, expected);
   }
 
-  const std::int64_t n = 5, zero = 0, two = 2, down = -3;
+  const i64 n = 5, zero = 0, two = 2, down = -3;
   const auto copy = dft_entry<types::copy<C>>("dft_" + c + "copy");
   auto y = blank, expected = blank;
   copy(&n, x.data(), &zero, y.data(), &two);

@@ -9,14 +9,14 @@
 
 namespace qvx::test {
 
-using integers = std::vector<std::int64_t>;
+using integers = std::vector<i64>;
 
 // The settings of a transform. Dimensions are listed fastest first; stride lists begin with the
 // offset, and an empty one leaves the descriptor's own.
 struct transform_settings {
   integers lengths;
   integers in = {}, out = {};
-  std::int64_t count = 1, in_distance = 0, out_distance = 0;
+  i64 count = 1, in_distance = 0, out_distance = 0;
   std::int32_t placement = dft::out_of_place;
   std::int32_t complex_storage = dft::interleaved;
   std::int32_t spectrum = dft::half_spectrum;  // of real data
@@ -81,31 +81,31 @@ constexpr std::int32_t precision_of = sizeof(R) == 8 ? dft::double_precision
 // Where each point of an array lies: strides begin with the offset.
 struct places {
   integers lengths, strides;
-  std::int64_t distance = 0;
+  i64 distance = 0;
 
-  places(const integers& n, const integers& given, std::int64_t step)
+  places(const integers& n, const integers& given, i64 step)
       : lengths(n), strides(given), distance(step) {
     if (!strides.empty()) return;
     strides = {0, 1};
     for (std::size_t k = 1; k < n.size(); k++) strides.push_back(strides[k] * n[k - 1]);
   }
 
-  std::int64_t points() const {
-    std::int64_t product = 1;
+  i64 points() const {
+    i64 product = 1;
     for (const auto n : lengths) product *= n;
     return product;
   }
   // Point i of transform t, the first dimension fastest.
-  std::int64_t operator()(std::int64_t t, std::int64_t i) const {
-    std::int64_t place = strides[0] + t * distance;
+  i64 operator()(i64 t, i64 i) const {
+    i64 place = strides[0] + t * distance;
     for (std::size_t k = 0; k < lengths.size(); i /= lengths[k++])
       place += i % lengths[k] * strides[k + 1];
     return place;
   }
-  std::int64_t size(std::int64_t count) const {
-    std::int64_t last = 0;
-    for (std::int64_t t = 0; t < count; t++)
-      for (std::int64_t i = 0; i < points(); i++) last = std::max(last, (*this)(t, i));
+  i64 size(i64 count) const {
+    i64 last = 0;
+    for (i64 t = 0; t < count; t++)
+      for (i64 i = 0; i < points(); i++) last = std::max(last, (*this)(t, i));
     return last + 1;
   }
 };
@@ -115,22 +115,21 @@ using wide_complex = std::complex<long double>;
 // The transform of a dense array, by sums along each dimension.
 inline void transform_directly(std::vector<wide_complex>& x, const integers& lengths, bool forward,
                                long double scale) {
-  std::int64_t step = 1;
+  i64 step = 1;
   for (const auto n : lengths) {
     std::vector<wide_complex> root(static_cast<std::size_t>(n)), line = root;
     const long double turn =
         (forward ? -2 : 2) * std::numbers::pi_v<long double> / (long double)(n);
-    for (std::int64_t k = 0; k < n; k++)
-      root[std::size_t(k)] = std::polar(1.0L, turn * (long double)(k));
-    for (std::int64_t first = 0; first < std::int64_t(x.size()); first++) {
+    for (i64 k = 0; k < n; k++) root[std::size_t(k)] = std::polar(1.0L, turn * (long double)(k));
+    for (i64 first = 0; first < i64(x.size()); first++) {
       if (first / step % n) continue;
-      for (std::int64_t k = 0; k < n; k++) {
+      for (i64 k = 0; k < n; k++) {
         wide_complex sum = 0;
-        for (std::int64_t j = 0; j < n; j++)
+        for (i64 j = 0; j < n; j++)
           sum += x[std::size_t(first + j * step)] * root[std::size_t(j * k % n)];
         line[std::size_t(k)] = sum;
       }
-      for (std::int64_t k = 0; k < n; k++) x[std::size_t(first + k * step)] = line[std::size_t(k)];
+      for (i64 k = 0; k < n; k++) x[std::size_t(first + k * step)] = line[std::size_t(k)];
     }
     step *= n;
   }
@@ -141,15 +140,15 @@ inline void transform_directly(std::vector<wide_complex>& x, const integers& len
 template <class R>
 void expect_close(guarded<R>& array, const std::vector<R>& expected, double length) {
   long double error = 0, norm = 0;
-  std::int64_t worst = -1;
-  for (std::int64_t i = 0; i < array.size(); i++) {
+  i64 worst = -1;
+  for (i64 i = 0; i < array.size(); i++) {
     const long double wanted = expected[std::size_t(i)], off = std::fabs(array[i] - wanted);
     norm = std::max(norm, std::fabs(wanted));
     if (!(off <= error)) error = off, worst = i;
   }
   EXPECT_LE(error, norm * std::numeric_limits<R>::epsilon() * (2 + std::log2(length)))
-      << "element " << worst << " is " << array[std::max<std::int64_t>(worst, 0)] << ", not "
-      << expected[std::size_t(std::max<std::int64_t>(worst, 0))];
+      << "element " << worst << " is " << array[std::max<i64>(worst, 0)] << ", not "
+      << expected[std::size_t(std::max<i64>(worst, 0))];
 }
 
 }  // namespace qvx::test

@@ -17,7 +17,7 @@ TEST(descriptors, constructors_check_the_handle_first) {
     const auto one = core::dft_entry<signature::dft::create_1d>("dfti_create_" + kind + "1d");
     const auto many = core::dft_entry<signature::dft::create_md>("dfti_create_" + kind + "md");
     dft_descriptor* d = nullptr;
-    const std::int64_t lengths[] = {4, -1};
+    const i64 lengths[] = {4, -1};
     EXPECT_EQ(one(nullptr, 0), 3);
     EXPECT_EQ(one(&d, 0), 2);
     EXPECT_EQ(one(&d, -4), 2);
@@ -37,8 +37,8 @@ TEST(descriptors, defaults_and_settings) {
   const memory_balance balance;
   transform d(double_precision, complex_domain, {.lengths = {4, 5, 6}, .placement = dft::in_place});
   const auto& table = *d->method_table;
-  std::int64_t got[4];
-  const auto expect = [&](std::initializer_list<std::int64_t> wanted) {
+  i64 got[4];
+  const auto expect = [&](std::initializer_list<i64> wanted) {
     EXPECT_TRUE(std::equal(wanted.begin(), wanted.end(), got));
   };
   table.get_lengths(d.get(), got), expect({4, 5, 6});
@@ -48,7 +48,7 @@ TEST(descriptors, defaults_and_settings) {
   EXPECT_EQ(d->commit_status, dft::uncommitted);
   EXPECT_EQ(d->magic, 0x544644u);
 
-  const std::int64_t strides[] = {7, 1, 8, 80};
+  const i64 strides[] = {7, 1, 8, 80};
   ASSERT_EQ(d.commit(), 0);
   table.set_output_strides(d.get(), strides);
   EXPECT_EQ(d->commit_status, dft::uncommitted);
@@ -156,10 +156,10 @@ TEST(descriptors, a_refused_request_fails_the_commit_and_leaks_nothing) {
 TEST(descriptors, lines_of_several_dimensions_may_be_too_long) {
   const memory_balance balance;
   for (const auto domain : {complex_domain, real_domain}) {
-    transform d(double_precision, domain, {.lengths = {std::int64_t(1) << 28, 2}});
+    transform d(double_precision, domain, {.lengths = {i64(1) << 28, 2}});
     EXPECT_EQ(d.commit(), dft::too_long);
     EXPECT_EQ(d->commit_status, dft::uncommitted);
-    transform line(double_precision, domain, {.lengths = {std::int64_t(1) << 28}});
+    transform line(double_precision, domain, {.lengths = {i64(1) << 28}});
     EXPECT_EQ(line.commit(), 0);  // as a matrix
   }
 }
@@ -168,7 +168,7 @@ TEST(descriptors, dimension_records) {
   const memory_balance balance;
   const auto create = core::dft_entry<signature::dft::create_records>("create_descriptor_md");
   const auto arrays = core::dft_entry<signature::dft::determine_nioargs>("determine_nioargs");
-  const std::int64_t lengths[] = {4, 6, 10, 2};
+  const i64 lengths[] = {4, 6, 10, 2};
   dft_dim_record* r = nullptr;
   EXPECT_EQ(create(&r, double_precision, real_domain, 4, lengths), 6);
   ASSERT_EQ(create(&r, double_precision, complex_domain, 3, lengths), 0);
@@ -190,8 +190,8 @@ TEST(core_interface, runs_transforms) {
   const memory_balance balance;
   dft_descriptor* d = nullptr;
   const double precision = dft::double_precision;
-  const std::int64_t domain = real_domain, rank = 1, n = 4, format = dft::packed_format,
-                     permuted = dft::perm, unknown = 99;
+  const i64 domain = real_domain, rank = 1, n = 4, format = dft::packed_format,
+            permuted = dft::perm, unknown = 99;
   ASSERT_EQ(qvx_dft_dfti_create_descriptor_d_1d(&d, &precision, &domain, &rank, &n), 0);
   EXPECT_EQ(qvx_dft_dfti_set_value_intval(&d, &format, &permuted), 0);
   EXPECT_NE(qvx_dft_dfti_set_value_intval(&d, &unknown, &permuted), 0);
@@ -205,7 +205,7 @@ TEST(core_interface, runs_transforms) {
   qvx_dft_dfti_free_descriptor_external(&d);
 
   // Rows of 3 reals, of which 2 complex values are stored within rows of 3.
-  const std::int64_t lengths[] = {2, 3};
+  const i64 lengths[] = {2, 3};
   ASSERT_EQ(qvx_dft_dfticreatedescriptor_s_md(&d, real_domain, 2, lengths), 0);
   EXPECT_EQ(qvx_dft_dftisetvalue(d, dft::placement, dft::out_of_place), 0);
   EXPECT_EQ(qvx_dft_dftisetvalue(d, dft::packed_format, dft::ccs_alias), 0);

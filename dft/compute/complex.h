@@ -14,7 +14,7 @@ template <class R>
 struct values {
   R *re, *im;
 
-  values operator+(std::int64_t reals) const { return {re + reals, im + reals}; }
+  values operator+(i64 reals) const { return {re + reals, im + reals}; }
 };
 
 template <class R>
@@ -25,7 +25,7 @@ values<R> interleaved_values(void* data) {
 // Our own routines have their way with many lines; others want each line for itself.
 template <class R>
 std::int32_t transform_lines(dft_line_routine* routine, dft_descriptor* node,
-                             const fft_lines<R>& from, const fft_lines<R>& to, std::int64_t count,
+                             const fft_lines<R>& from, const fft_lines<R>& to, i64 count,
                              void* work) {
   if (routine == &complex_line<R, true>) return complex_lines<R, true>(node, from, to, count, work);
   if (routine == &complex_line<R, false>)
@@ -38,7 +38,7 @@ template <class R>
 std::int32_t pass(const axes& a, int k, dft_line_routine* routine, values<R> from, values<R> to,
                   void* work, nest&& others = nest()) {
   const axis& line = a[k];
-  const auto lines = [&](std::int64_t in, std::int64_t out, const loop& run) {
+  const auto lines = [&](i64 in, i64 out, const loop& run) {
     return transform_lines<R>(routine, line.node, {from.re + in, from.im + in, line.in, run.in},
                               {to.re + out, to.im + out, line.out, run.out}, run.count, work);
   };
@@ -59,7 +59,7 @@ template <class R, class Rows>
 std::int32_t by_planes(const axes& a, bool forward, const Rows& rows, values<R> to, void* work) {
   const axes inside = a.in_destination();
   const auto routine = [&](int k) { return a[k].node->*fields<R>::complex_line[forward]; };
-  auto status = each_plane(a, [&](std::int64_t in, std::int64_t out) {
+  auto status = each_plane(a, [&](i64 in, i64 out) {
     const auto failed = rows(in, out);
     if (failed || a[1].length == 1) return failed;
     return plane_pass(inside[1], inside[0], routine(1), to + out, to + out, work);
@@ -70,7 +70,7 @@ std::int32_t by_planes(const axes& a, bool forward, const Rows& rows, values<R> 
 }
 
 // The dimensions of complex data, whose values are `unit` reals apart.
-inline axes complex_axes(dft_descriptor* d, std::int64_t unit, bool in_place) {
+inline axes complex_axes(dft_descriptor* d, i64 unit, bool in_place) {
   axes a;
   for (dft_descriptor* node = d; node; node = node->next_node)
     a.add({node->length, unit * node->input_stride,
@@ -91,9 +91,9 @@ std::int32_t transform_side_by_side(const axes& a, const loop& batch, bool forwa
 }
 
 template <class R>
-std::int32_t transform_complex(dft_descriptor* d, bool forward, bool in_place, std::int64_t count,
+std::int32_t transform_complex(dft_descriptor* d, bool forward, bool in_place, i64 count,
                                values<R> from, values<R> to, void* work) {
-  const std::int64_t unit = is_split(d) ? 1 : 2;
+  const i64 unit = is_split(d) ? 1 : 2;
   const loop batch = batch_of(d, count, unit * d->input_distance,
                               unit * (in_place ? d->input_distance : d->output_distance));
   const auto routine = d->*fields<R>::complex_line[forward];
@@ -103,9 +103,9 @@ std::int32_t transform_complex(dft_descriptor* d, bool forward, bool in_place, s
                               {to.re, to.im, a[0].out, batch.out}, count, work);
   if (d->number_of_transforms > 1 && std::abs(batch.out) < std::abs(a[0].out))
     return transform_side_by_side(a, batch, forward, from, to, work);
-  for (std::int64_t t = 0; t < count; t++) {
+  for (i64 t = 0; t < count; t++) {
     const values<R> x = from + t * batch.in, y = to + t * batch.out;
-    const auto rows = [&](std::int64_t in, std::int64_t out) {
+    const auto rows = [&](i64 in, i64 out) {
       return plane_pass(a[0], a[1], routine, x + in, y + out, work);
     };
     if (const auto status = by_planes(a, forward, rows, y, work)) return status;

@@ -22,10 +22,10 @@ std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, v
 // Arrays: data; input, output; or the pairs of these with split storage.
 template <class R, bool Forward>
 std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) {
-  const scratch<char> work(std::int64_t(d->max_work_bytes));
+  const scratch<char> work(i64(d->max_work_bytes));
   if (!work) return no_memory;
   const bool same = is_in_place(d), parts = is_split(d);
-  const auto array = [&](void* first, void* second, std::int64_t offset) {
+  const auto array = [&](void* first, void* second, i64 offset) {
     return parts ? values<R>{static_cast<R*>(first), static_cast<R*>(second)} + offset
                  : interleaved_values<R>(first) + 2 * offset;
   };
@@ -34,14 +34,14 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) 
                            : parts ? array(a3, a4, d->output_offset)
                                    : array(a2, a2, d->output_offset);
   const int unit = parts ? 1 : 2;
-  const std::int64_t count = d->number_of_transforms;
-  const std::int64_t distance = same ? d->input_distance : d->output_distance;
-  return each_outer_batch(d, unit, unit, [&](std::int64_t in, std::int64_t out) {
+  const i64 count = d->number_of_transforms;
+  const i64 distance = same ? d->input_distance : d->output_distance;
+  return each_outer_batch(d, unit, unit, [&](i64 in, i64 out) {
     const values<R> x = input + in, y = output + out;
     // The core's drivers take interleaved data only.
     if (parts && count > 1)
-      return in_shares(d, count, [&](std::int64_t first, std::int64_t transforms) {
-        const scratch<char> own(std::int64_t(d->max_work_bytes));
+      return in_shares(d, count, [&](i64 first, i64 transforms) {
+        const scratch<char> own(i64(d->max_work_bytes));
         if (!own) return std::int32_t(no_memory);
         return transform_complex(d, Forward, same, transforms, x + first * d->input_distance,
                                  y + first * distance, own.get());
@@ -67,13 +67,13 @@ struct arrays {
 
 template <class R, bool Forward>
 std::int32_t compute_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) {
-  const scratch<char> work(std::int64_t(d->max_work_bytes));
+  const scratch<char> work(i64(d->max_work_bytes));
   if (!work) return no_memory;
   const arrays<R> x(d, a1, a2);
   const dft_descriptor* const next = d->next_node;
   const auto stride =
       is_in_place(d) ? &dft_descriptor::input_stride : &dft_descriptor::output_stride;
-  const std::int64_t column = d->*stride, row = next->*stride;
+  const i64 column = d->*stride, row = next->*stride;
   const auto status =
       complex_lines<R, Forward>(d, fft_values(x.input, d->input_stride, next->input_stride),
                                 fft_values(x.output, column, row), next->length, work.get());

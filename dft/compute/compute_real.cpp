@@ -31,12 +31,12 @@ std::int32_t compute_in_parallel(dft_descriptor* d, void* input, void* output, v
 // Arrays: data; or input, output.
 template <class R, bool Forward>
 std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
-  const scratch<char> work(std::int64_t(d->max_work_bytes));
+  const scratch<char> work(i64(d->max_work_bytes));
   if (!work) return no_memory;
   const sides<R, Forward> all(d, a1, a2);
   const bool same = is_in_place(d), half = has_half_spectrum(d);
-  const std::int64_t count = d->number_of_transforms;
-  return each_outer_batch(d, all.in_unit, all.out_unit, [&](std::int64_t in, std::int64_t out) {
+  const i64 count = d->number_of_transforms;
+  return each_outer_batch(d, all.in_unit, all.out_unit, [&](i64 in, i64 out) {
     R *const x = all.input + in, *const y = all.output + (same && !half ? in : out);
     if (d->threads > 1) return compute_in_parallel<R, Forward>(d, x, y, work.get());
     if (!half) return transform_packed(d, Forward, same, count, x, y, work.get());
@@ -48,14 +48,13 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 // A small plane and its half spectrum, both with neighbouring values in their rows.
 template <class R, bool Forward>
 std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) {
-  const scratch<char> work(std::int64_t(d->max_work_bytes));
+  const scratch<char> work(i64(d->max_work_bytes));
   if (!work) return no_memory;
   const sides<R, Forward> all(d, a1, a2);
   dft_descriptor* const next = d->next_node;
-  const std::int64_t in = all.in_unit * next->input_stride,
-                     out = all.out_unit * next->output_stride;
-  const std::int64_t columns = d->length / 2 + 1;
-  const auto lines = [](R* data, std::int64_t row) { return fft_lines<R>{data, data + 1, row, 2}; };
+  const i64 in = all.in_unit * next->input_stride, out = all.out_unit * next->output_stride;
+  const i64 columns = d->length / 2 + 1;
+  const auto lines = [](R* data, i64 row) { return fft_lines<R>{data, data + 1, row, 2}; };
   if constexpr (Forward) {
     const auto status = real_rows<R, true>(d, fft_layout::ccs, {all.input, 1, in},
                                            {all.output, 1, out}, next->length, work.get());
@@ -105,25 +104,23 @@ std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, vo
 template <class R, bool Forward>
 std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const sides<R, Forward> all(d, a1, a2);
-  const std::int64_t n = d->length, reals = places_of(layout(d), n).reals;
+  const i64 n = d->length, reals = places_of(layout(d), n).reals;
   const bool half = has_half_spectrum(d), one_side = is_in_place(d) && !half;
-  const std::int64_t in = all.in_unit * d->input_stride;
-  const std::int64_t out = all.out_unit * (one_side ? d->input_stride : d->output_stride);
+  const i64 in = all.in_unit * d->input_stride;
+  const i64 out = all.out_unit * (one_side ? d->input_stride : d->output_stride);
   R row[fft::longest_real_codelet + 4];
 
   // Stored one by one, the reals would keep the codelet waiting, which loads several at once.
-  const auto load_row = [&](std::int64_t count, auto place) {
-    for (std::int64_t i = 0; i < count; i += width<R>)
-      store(row + i, qvx::gather<width<R>>([&](std::int64_t k) {
+  const auto load_row = [&](i64 count, auto place) {
+    for (i64 i = 0; i < count; i += width<R>)
+      store(row + i, qvx::gather<width<R>>([&](i64 k) {
               return all.input + place(std::min(i + k, count - 1)) * in;
             }));
   };
-  const auto in_order = [](std::int64_t i) { return i; };
+  const auto in_order = [](i64 i) { return i; };
   // Where real i of the row is in a packed spectrum: the codelet has the layout `perm`.
   const bool moved = layout(d) == fft_layout::pack && n % 2 == 0;
-  const auto packed_place = [&](std::int64_t i) {
-    return !moved || i == 0 ? i : i == 1 ? n - 1 : i - 1;
-  };
+  const auto packed_place = [&](i64 i) { return !moved || i == 0 ? i : i == 1 ? n - 1 : i - 1; };
 
   if (Forward)
     load_row(n, in_order);
@@ -137,7 +134,7 @@ std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, v
   else if (half)
     scatter<R>(row, 0, n / 2 + 1, 1, {all.output, all.output + 1, out, 0});
   else
-    for (std::int64_t i = 0; i < reals; i++) all.output[packed_place(i) * out] = row[i];
+    for (i64 i = 0; i < reals; i++) all.output[packed_place(i) * out] = row[i];
   return success;
 }
 

@@ -6,7 +6,7 @@
 namespace qvx::dft {
 namespace {
 
-using integer = const std::int64_t*;
+using integer = const i64*;
 
 // `data` is the address of the array or, with split storage, of a pair of arrays.
 template <class R>
@@ -17,15 +17,14 @@ values<R> values_of(const dft_descriptor* d, void* data) {
 }
 
 template <class R, bool Forward>
-std::int32_t transform_out(dft_descriptor* d, void* input, void* output, std::int64_t count,
-                           void* work) {
+std::int32_t transform_out(dft_descriptor* d, void* input, void* output, i64 count, void* work) {
   if (is_split(d) && d->committed_rank != 1) return unsupported;
   return transform_complex(d, Forward, false, count, values_of<R>(d, input),
                            values_of<R>(d, output), work);
 }
 
 template <class R, bool Forward>
-std::int32_t transform(dft_descriptor* d, void* data, std::int64_t count, void* work) {
+std::int32_t transform(dft_descriptor* d, void* data, i64 count, void* work) {
   if (is_split(d) && d->committed_rank != 1) return unsupported;
   const auto x = values_of<R>(d, data);
   return transform_complex(d, Forward, true, count, x, x, work);
@@ -64,7 +63,7 @@ std::int32_t share_planes_out(void* input, void* output, integer count, dft_line
                               dft_line_routine* second, dft_descriptor* root, void* work) {
   const axes a = share(complex_axes(root, 2, InPlace), 0, *count);
   const auto from = interleaved_values<R>(input), to = interleaved_values<R>(output);
-  return each_plane(a, [&](std::int64_t in, std::int64_t out) {
+  return each_plane(a, [&](i64 in, i64 out) {
     return transform_plane(a, first, second, from + in, to + out, work);
   });
 }

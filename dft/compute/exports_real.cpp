@@ -7,25 +7,25 @@
 namespace qvx::dft {
 namespace {
 
-using integer = const std::int64_t*;
+using integer = const i64*;
 
 template <class R, bool Forward>
-std::int32_t packed_out(dft_descriptor* d, R* input, R* output, std::int64_t count, void* work) {
+std::int32_t packed_out(dft_descriptor* d, R* input, R* output, i64 count, void* work) {
   return transform_packed(d, Forward, false, count, input, output, work);
 }
 
 template <class R, bool Forward>
-std::int32_t packed_in_place(dft_descriptor* d, R* data, std::int64_t count, void* work) {
+std::int32_t packed_in_place(dft_descriptor* d, R* data, i64 count, void* work) {
   return transform_packed(d, Forward, true, count, data, data, work);
 }
 
 template <class R, bool Forward>
-std::int32_t half_out(dft_descriptor* d, R* input, R* output, std::int64_t count, void* work) {
+std::int32_t half_out(dft_descriptor* d, R* input, R* output, i64 count, void* work) {
   return transform_half_spectrum(d, Forward, count, input, output, work);
 }
 
 template <class R, bool Forward>
-std::int32_t half_in_place(dft_descriptor* d, R* input, R* output, std::int64_t count, void* work) {
+std::int32_t half_in_place(dft_descriptor* d, R* input, R* output, i64 count, void* work) {
   return transform_half_spectrum_in_place(d, Forward, count, input, output, work);
 }
 
@@ -128,9 +128,8 @@ template <class R>
 std::int32_t share_planes_to_half(R* from, R* to, integer count, void*, void*, dft_descriptor* root,
                                   void* work) {
   const axes a = share(half_spectrum_axes(root, true), 0, *count);
-  return each_plane(a, [&](std::int64_t in, std::int64_t out) {
-    return half_plane<R, true>(a, from + in, to + out, work);
-  });
+  return each_plane(
+      a, [&](i64 in, i64 out) { return half_plane<R, true>(a, from + in, to + out, work); });
 }
 
 template <class R>
@@ -139,9 +138,8 @@ std::int32_t share_planes_from_half(R* from, R* to, integer count, dft_descripto
   axes a = share(half_spectrum_axes(root, false), 0, *count);
   const axes between = half_in_between(root);
   for (int k = 0; k < a.rank(); k++) a[k].in = between[k].out;
-  return each_plane(a, [&](std::int64_t in, std::int64_t out) {
-    return half_plane<R, false>(a, from + in, to + out, work);
-  });
+  return each_plane(
+      a, [&](i64 in, i64 out) { return half_plane<R, false>(a, from + in, to + out, work); });
 }
 
 template <class R>

@@ -19,7 +19,7 @@ inline axes half_spectrum_axes(dft_descriptor* d, bool forward) {
   return a;
 }
 
-inline loop half_spectrum_batch(const dft_descriptor* d, bool forward, std::int64_t count) {
+inline loop half_spectrum_batch(const dft_descriptor* d, bool forward, i64 count) {
   return batch_of(d, count, (forward ? 1 : 2) * d->input_distance,
                   (forward ? 2 : 1) * d->output_distance);
 }
@@ -33,7 +33,7 @@ std::int32_t rows_to_spectra(const axes& a, dft_line_routine* routine, R* from, 
 
 template <class R>
 std::int32_t to_half_spectrum(const axes& a, R* from, R* to, void* work) {
-  const auto rows = [&](std::int64_t in, std::int64_t out) {
+  const auto rows = [&](i64 in, i64 out) {
     return rows_to_spectra(a, a[0].node->*fields<R>::real_line[true], from + in, to + out, work);
   };
   return by_planes(a, true, rows, interleaved_values<R>(to), work);
@@ -60,7 +60,7 @@ class backward_passes {
   }
 
   // The columns of the plane that begins `offset` reals into the destination.
-  std::int32_t columns(std::int64_t offset) const {
+  std::int32_t columns(i64 offset) const {
     if (!is_needed(1)) return success;
     const axes& a = axes_of(1);
     return plane_pass(a[1], a[0], routine(1), source(1) + offset, to_ + offset, work_);
@@ -85,7 +85,7 @@ std::int32_t from_half_spectrum(const axes& spectrum, const axes& rows, R* from,
                                 void* work) {
   const backward_passes<R> passes(spectrum, from, half, work);
   if (const auto status = passes.beyond_planes()) return status;
-  return each_plane(rows, [&](std::int64_t in, std::int64_t out) {
+  return each_plane(rows, [&](i64 in, i64 out) {
     if (const auto status = passes.columns(in)) return status;
     R* const spectra = half + in;
     return from_spectra<R>(rows[0].node, {spectra, spectra + 1, rows[0].in, rows[1].in},
@@ -96,7 +96,7 @@ std::int32_t from_half_spectrum(const axes& spectrum, const axes& rows, R* from,
 // A dense array of complex rows: the steps into it and out of it.
 struct dense_half {
   axes into, out_of;
-  std::int64_t reals = 2;
+  i64 reals = 2;
 
   explicit dense_half(const axes& a) : into(a), out_of(a) {
     for (int k = 0; k < a.rank(); k++) {
@@ -120,13 +120,13 @@ inline bool rows_coincide(const axes& a, const loop& batch, const void* from, co
 template <class R>
 std::int32_t from_half_spectrum_in_rows(const axes& a, R* from, R* to, void* work) {
   dft_descriptor* const node = a[0].node;
-  const std::int64_t n = node->length;
+  const i64 n = node->length;
   axes columns = a, middle = a, rows = a;
   columns[0].length = n / 2;
   columns[0].out = 2;
   middle[0].length = 1;
   middle[0].out = 2;
-  std::int64_t size = 4;  // neighbours would be a row, whose last bits are others
+  i64 size = 4;  // neighbours would be a row, whose last bits are others
   for (int k = 1; k < a.rank(); k++) {
     rows[k].in = middle[k].out = size;
     size *= a[k].length;
@@ -138,13 +138,12 @@ std::int32_t from_half_spectrum_in_rows(const axes& a, R* from, R* to, void* wor
   const backward_passes<R> middle_passes(middle, from + n / 2 * a[0].in, own.get(), work);
   if (const auto status = passes.beyond_planes()) return status;
   if (const auto status = middle_passes.beyond_planes()) return status;
-  return each_plane(rows, [&](std::int64_t in, std::int64_t out) {
+  return each_plane(rows, [&](i64 in, i64 out) {
     if (const auto status = passes.columns(out)) return status;
     if (const auto status = middle_passes.columns(in)) return status;
     R* const plane = to + out;
-    const std::int64_t distance = a[1].out, count = a[1].length;
-    for (std::int64_t i = 0; i < count; i++)
-      plane[i * distance + 1] = own.get()[in + i * rows[1].in];
+    const i64 distance = a[1].out, count = a[1].length;
+    for (i64 i = 0; i < count; i++) plane[i * distance + 1] = own.get()[in + i * rows[1].in];
     const fft_reals<R> both{plane, 1, distance};
     return real_rows<R, false>(node, fft_layout::perm, both, both, count, work);
   });
@@ -177,7 +176,7 @@ std::int32_t half_spectra(const axes& a, const loop& batch, bool forward, R* fro
     return from_spectra<R>(row.node, {from, from + 1, row.in, batch.in}, {to, row.out, batch.out},
                            batch.count, work);
   }
-  for (std::int64_t t = 0; t < batch.count; t++) {
+  for (i64 t = 0; t < batch.count; t++) {
     R *const x = from + t * batch.in, *const y = to + t * batch.out;
     if (const auto status =
             forward ? to_half_spectrum(a, x, y, work) : from_half_spectrum(a, x, y, work))
@@ -187,8 +186,8 @@ std::int32_t half_spectra(const axes& a, const loop& batch, bool forward, R* fro
 }
 
 template <class R>
-std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, std::int64_t count, R* from,
-                                     R* to, void* work) {
+std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, i64 count, R* from, R* to,
+                                     void* work) {
   return half_spectra(half_spectrum_axes(d, forward), half_spectrum_batch(d, forward, count),
                       forward, from, to, work);
 }
@@ -199,9 +198,8 @@ void copy_points(const axes& a, const loop& batch, const R* from, R* to) {
   nest points;
   for (int k = 0; k < a.rank(); k++) points.add({a[k].length, a[k].in, a[k].out});
   points.add(batch);
-  points.each_run([&](std::int64_t in, std::int64_t out, const loop& run) {
-    for (std::int64_t i = 0; i < run.count; i++)
-      pair(to + out + i * run.out) = pair(from + in + i * run.in);
+  points.each_run([&](i64 in, i64 out, const loop& run) {
+    for (i64 i = 0; i < run.count; i++) pair(to + out + i * run.out) = pair(from + in + i * run.in);
     return success;
   });
 }
@@ -210,13 +208,13 @@ void copy_points(const axes& a, const loop& batch, const R* from, R* to) {
 template <class R>
 bool one_after_the_other(const axes& a, bool forward, const loop& batch, const R* from,
                          const R* to) {
-  std::int64_t lowest_input = 0, highest_output = forward ? 1 : 0;
+  i64 lowest_input = 0, highest_output = forward ? 1 : 0;
   for (int k = 0; k < a.rank(); k++) {
-    const std::int64_t half = a[k].length, n = k == 0 ? a[0].node->length : half;
-    lowest_input += std::min<std::int64_t>(0, ((forward ? n : half) - 1) * a[k].in);
-    highest_output += std::max<std::int64_t>(0, ((forward ? half : n) - 1) * a[k].out);
+    const i64 half = a[k].length, n = k == 0 ? a[0].node->length : half;
+    lowest_input += std::min<i64>(0, ((forward ? n : half) - 1) * a[k].in);
+    highest_output += std::max<i64>(0, ((forward ? half : n) - 1) * a[k].out);
   }
-  const auto clear = [&](std::int64_t t) {
+  const auto clear = [&](i64 t) {
     return to + t * batch.out + highest_output < from + (t + 1) * batch.in + lowest_input;
   };
   return batch.count < 2 || (batch.in > 0 && clear(0) && clear(batch.count - 2));
@@ -226,18 +224,18 @@ bool one_after_the_other(const axes& a, bool forward, const loop& batch, const R
 // coincide, the complex side goes through a place of its own: for one transform or, where outputs
 // reach later inputs, for the whole batch.
 template <class R>
-std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, std::int64_t count,
-                                              R* from, R* to, void* work) {
+std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, i64 count, R* from,
+                                              R* to, void* work) {
   const axes a = half_spectrum_axes(d, forward);
   const loop batch = half_spectrum_batch(d, forward, count);
   if (rows_coincide(a, batch, from, to)) return half_spectra(a, batch, forward, from, to, work);
 
-  const std::int64_t chunk = one_after_the_other(a, forward, batch, from, to) ? 1 : count;
+  const i64 chunk = one_after_the_other(a, forward, batch, from, to) ? 1 : count;
   const dense_half dense(a);
   const scratch<R> half(chunk * dense.reals);
   if (!half) return no_memory;
   const loop in = {chunk, batch.in, dense.reals}, out = {chunk, dense.reals, batch.out};
-  for (std::int64_t first = 0; first < count; first += chunk) {
+  for (i64 first = 0; first < count; first += chunk) {
     R *const input = from + first * batch.in, *const output = to + first * batch.out;
     if (!forward) copy_points(dense.into, in, input, half.get());
     const auto status = forward ? half_spectra(dense.into, in, true, input, half.get(), work)

@@ -35,46 +35,42 @@ fft_reals<R> rows(const fft_lines<R>& lines) {
   return {lines.re, 1, lines.distance};
 }
 template <class R>
-fft_reals<R> skip(const fft_reals<R>& lines, std::int64_t count) {
+fft_reals<R> skip(const fft_reals<R>& lines, i64 count) {
   return {lines.first + count * lines.distance, lines.stride, lines.distance};
 }
 template <class R>
-fft_lines<R> skip(const fft_lines<R>& lines, std::int64_t count) {
-  const std::int64_t step = count * lines.distance;
+fft_lines<R> skip(const fft_lines<R>& lines, i64 count) {
+  const i64 step = count * lines.distance;
   return {lines.re + step, lines.im + step, lines.stride, lines.distance};
 }
 
 template <class R>
-std::int64_t reals(const fft_reals<R>&, std::int64_t n) {
+i64 reals(const fft_reals<R>&, i64 n) {
   return n;
 }
 template <class R>
-std::int64_t reals(const fft_lines<R>&, std::int64_t n) {
+i64 reals(const fft_lines<R>&, i64 n) {
   return 2 * n;
 }
 
 // Calls copy(row, place) for each value: where it is in the rows, and in the lines.
 template <class Lines, class Copy>
-void each_value(const Lines& lines, std::int64_t n, std::int64_t count, std::int64_t pitch,
-                const Copy& copy) {
-  const std::int64_t size = reals(lines, 1), stride = lines.stride, distance = lines.distance;
+void each_value(const Lines& lines, i64 n, i64 count, i64 pitch, const Copy& copy) {
+  const i64 size = reals(lines, 1), stride = lines.stride, distance = lines.distance;
   if (count == 1)
-    for (std::int64_t i = 0; i < n; i++) copy(i * size, i * stride);
+    for (i64 i = 0; i < n; i++) copy(i * size, i * stride);
   else
-    for (std::int64_t i = 0; i < n; i++)
-      for (std::int64_t j = 0; j < count; j++)
-        copy(j * pitch + i * size, i * stride + j * distance);
+    for (i64 i = 0; i < n; i++)
+      for (i64 j = 0; j < count; j++) copy(j * pitch + i * size, i * stride + j * distance);
 }
 
 template <class R>
-void gather(const fft_reals<R>& from, std::int64_t n, std::int64_t count, R* rows,
-            std::int64_t pitch) {
+void gather(const fft_reals<R>& from, i64 n, i64 count, R* rows, i64 pitch) {
   const R* const first = from.first;
   each_value(from, n, count, pitch, [=](auto row, auto place) { rows[row] = first[place]; });
 }
 template <class R>
-void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t count,
-             const fft_reals<R>& to) {
+void scatter(const R* rows, i64 pitch, i64 n, i64 count, const fft_reals<R>& to) {
   R* const first = to.first;
   each_value(to, n, count, pitch, [=](auto row, auto place) { first[place] = rows[row]; });
 }
@@ -89,8 +85,7 @@ const complex<R>& pair(const R* data) {
 }
 
 template <class R>
-void gather(const fft_lines<R>& from, std::int64_t n, std::int64_t count, R* rows,
-            std::int64_t pitch) {
+void gather(const fft_lines<R>& from, i64 n, i64 count, R* rows, i64 pitch) {
   R *const re = from.re, *const im = from.im;
   if (is_interleaved(from))
     each_value(from, n, count, pitch,
@@ -101,8 +96,7 @@ void gather(const fft_lines<R>& from, std::int64_t n, std::int64_t count, R* row
     });
 }
 template <class R>
-void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t count,
-             const fft_lines<R>& to) {
+void scatter(const R* rows, i64 pitch, i64 n, i64 count, const fft_lines<R>& to) {
   R *const re = to.re, *const im = to.im;
   if (is_interleaved(to))
     each_value(to, n, count, pitch,
@@ -117,24 +111,23 @@ void scatter(const R* rows, std::int64_t pitch, std::int64_t n, std::int64_t cou
 // Strided lines pass through a block, several at a time where they share cache lines. A block with
 // a failed line is not stored.
 template <template <class> class From, template <class> class To, class R, class Transform>
-__attribute__((noinline)) std::int32_t through_block(From<R> from, std::int64_t n_in, To<R> to,
-                                                     std::int64_t n_out, std::int64_t count,
-                                                     const Transform& transform) {
+__attribute__((noinline)) std::int32_t through_block(From<R> from, i64 n_in, To<R> to, i64 n_out,
+                                                     i64 count, const Transform& transform) {
   const bool from_there = are_rows(from), to_there = are_rows(to);
   const bool alone = from.distance == 0 && to.distance == 0;
-  constexpr std::int64_t cache_line = 64 / sizeof(R);
-  const auto shared = [](std::int64_t distance) { return std::abs(distance) < cache_line; };
-  const std::int64_t most = shared(from.distance) || shared(to.distance) ? cache_line : 1;
+  constexpr i64 cache_line = 64 / sizeof(R);
+  const auto shared = [](i64 distance) { return std::abs(distance) < cache_line; };
+  const i64 most = shared(from.distance) || shared(to.distance) ? cache_line : 1;
   // An odd number of cache lines from row to row, so that long rows don't compete for the same
   // ones.
-  const std::int64_t pitch =
+  const i64 pitch =
       ((std::max(reals(from, n_in), reals(to, n_out)) + cache_line - 1) / cache_line | 1) *
       cache_line;
   const scratch<R> block(std::min(most, count) * pitch);
   if (!block) return no_memory;
 
   while (count > 0) {
-    const std::int64_t now = std::min(most, count);
+    const i64 now = std::min(most, count);
     const fft_reals<R> own{block.get(), 1, alone ? 0 : pitch};
     if (!from_there) gather(from, n_in, now, own.first, pitch);
     const auto status = transform(from_there ? rows(from) : own, to_there ? rows(to) : own, now);
@@ -150,8 +143,8 @@ __attribute__((noinline)) std::int32_t through_block(From<R> from, std::int64_t 
 // Has transform(from, to, count) do `count` lines, which it gets as rows of neighbouring reals:
 // n_in values of each go in, n_out come out.
 template <class From, class To, class Transform>
-std::int32_t through_rows(const From& from, std::int64_t n_in, const To& to, std::int64_t n_out,
-                          std::int64_t count, const Transform& transform) {
+std::int32_t through_rows(const From& from, i64 n_in, const To& to, i64 n_out, i64 count,
+                          const Transform& transform) {
   return are_rows(from) && are_rows(to) ? transform(rows(from), rows(to), count)
                                         : through_block(from, n_in, to, n_out, count, transform);
 }
@@ -159,10 +152,9 @@ std::int32_t through_rows(const From& from, std::int64_t n_in, const To& to, std
 // The same with a routine that takes one line at a time.
 template <class From, class To>
 std::int32_t line_by_line(dft_line_routine* routine, dft_descriptor* node, const From& from,
-                          std::int64_t n_in, const To& to, std::int64_t n_out, std::int64_t count,
-                          void* work) {
-  return through_rows(from, n_in, to, n_out, count, [&](auto x, auto y, std::int64_t lines) {
-    for (std::int64_t t = 0; t < lines; t++)
+                          i64 n_in, const To& to, i64 n_out, i64 count, void* work) {
+  return through_rows(from, n_in, to, n_out, count, [&](auto x, auto y, i64 lines) {
+    for (i64 t = 0; t < lines; t++)
       if (const auto status =
               routine(x.first + t * x.distance, y.first + t * y.distance, node, work))
         return status;

@@ -7,12 +7,12 @@
 namespace qvx::dft {
 namespace {
 
-using integer = const std::int64_t*;
+using integer = const i64*;
 
 // A block of rows goes to strided vectors.
 template <class R>
-void scatter_block(std::int64_t n, std::int64_t count, const complex<R>* rows, std::int64_t pitch,
-                   complex<R>* to, std::int64_t stride, std::int64_t distance) {
+void scatter_block(i64 n, i64 count, const complex<R>* rows, i64 pitch, complex<R>* to, i64 stride,
+                   i64 distance) {
   scatter(&rows->re, 2 * pitch, n, count, fft_values(to, stride, distance));
 }
 
@@ -20,12 +20,12 @@ void scatter_block(std::int64_t n, std::int64_t count, const complex<R>* rows, s
 template <class T>
 void copy(integer n, const T* x, integer incx, T* y, integer incy) {
   if (*incx == 0 || *incy == 0) return;
-  for (std::int64_t i = 0; i < *n; i++) y[i * *incy] = x[i * *incx];
+  for (i64 i = 0; i < *n; i++) y[i * *incy] = x[i * *incx];
 }
 
 template <class R>
 void scale(integer n, const R* factor, complex<R>* x, integer incx) {
-  for (std::int64_t i = 0; i < *n; i++) x[i * *incx] *= *factor;
+  for (i64 i = 0; i < *n; i++) x[i * *incx] *= *factor;
 }
 
 }  // namespace

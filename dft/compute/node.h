@@ -52,7 +52,7 @@ template <class R, class Run>
 std::int32_t with_work(const fft_dft_spec<R>& spec, void* work, const Run& run) {
   buffer<char> own;
   if (!work)
-    if (const std::int64_t size = fft_dft_spec_buffer_size(spec)) {
+    if (const i64 size = fft_dft_spec_buffer_size(spec)) {
       own = buffer<char>(size);
       if (!own) return no_memory;
       work = own.get();
@@ -72,9 +72,9 @@ bool are_columns(const fft_lines<R>& lines) {
 // values in between: threads have other places than one thread, but the same results.
 template <class R, bool Forward>
 bool is_crowded(const dft_descriptor* node) {
-  const auto apart = [&](std::int64_t stride, std::size_t size) {
-    const std::int64_t step = stride * std::int64_t(size);
-    return node->length * std::min<std::int64_t>(step & -step, 4096) > 8 * 4096;
+  const auto apart = [&](i64 stride, std::size_t size) {
+    const i64 step = stride * i64(size);
+    return node->length * std::min<i64>(step & -step, 4096) > 8 * 4096;
   };
   const bool complex_data = is_complex_domain(node);
   // Backward, real data are transformed where the rows of reals will be.
@@ -86,8 +86,8 @@ bool is_crowded(const dft_descriptor* node) {
 
 template <class R, bool Forward>
 std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
-                           const fft_lines<R>& to, std::int64_t count, void* work) {
-  const std::int64_t n = node->length;
+                           const fft_lines<R>& to, i64 count, void* work) {
+  const i64 n = node->length;
   const R scale = node->*fields<R>::scale[Forward];
   const auto codelet = fft::codelet_of<R>(n);
   const bool alone = from.distance == 0 && to.distance == 0;
@@ -97,7 +97,7 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
             scale);
     return success;
   }
-  const auto engine = [&](const fft_lines<R>& x, const fft_lines<R>& y, std::int64_t lines) {
+  const auto engine = [&](const fft_lines<R>& x, const fft_lines<R>& y, i64 lines) {
     const auto& spec = complex_spec<R>(node);
     return with_work(spec, work, [&](void* area) {
       (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec, x, y, lines, scale, area);
@@ -105,10 +105,9 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
   };
   if (are_columns(from) && are_columns(to) && fft_dft_takes_columns(complex_spec<R>(node)))
     return engine(from, to, count);
-  return through_rows(from, n, to, n, count,
-                      [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
-                        return engine(pairs(x), pairs(y), lines);
-                      });
+  return through_rows(from, n, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
+    return engine(pairs(x), pairs(y), lines);
+  });
 }
 
 // With split storage source and destination are each a pair of arrays.
@@ -145,7 +144,7 @@ inline fft_layout layout(const dft_descriptor* d) {
 // that has no neighbours is 0.
 template <class R, bool Forward>
 std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_reals<R> from,
-                       fft_reals<R> to, std::int64_t count, void* work) {
+                       fft_reals<R> to, i64 count, void* work) {
   const auto& spec = real_spec<R>(node);
   const R scale = node->*fields<R>::scale[Forward];
   if (const auto codelet = fft::real_codelet_of<R>(node->length, Forward);

@@ -7,12 +7,12 @@ namespace qvx::dft {
 
 // Steps from column to column and from row to row.
 struct steps {
-  std::int64_t column, row;
+  i64 column, row;
 };
 
 // Complex columns, each of which takes two columns of reals.
 template <class R>
-fft_lines<R> packed_columns(R* data, std::int64_t column, std::int64_t row) {
+fft_lines<R> packed_columns(R* data, i64 column, i64 row) {
   return {data, data + column, row, 2 * column};
 }
 
@@ -23,11 +23,11 @@ struct packed_plane {
   dft_descriptor* root;
   void* work;
   dft_descriptor* next = root->next_node;
-  std::int64_t n = root->length, m = next->length;
+  i64 n = root->length, m = next->length;
 
-  std::int32_t complex_columns(bool forward, std::int64_t from_pairs, std::int64_t to_pairs,
-                               R* from, steps in, R* to, steps out) const {
-    const auto columns = [](R* data, std::int64_t place, steps by) {
+  std::int32_t complex_columns(bool forward, i64 from_pairs, i64 to_pairs, R* from, steps in, R* to,
+                               steps out) const {
+    const auto columns = [](R* data, i64 place, steps by) {
       return packed_columns(data + place * by.column, by.column, by.row);
     };
     return transform_lines<R>(next->*fields<R>::complex_line[forward], next,
@@ -40,7 +40,7 @@ struct packed_plane {
     const auto status = to_packed<R>(root->*fields<R>::real_line[true], root,
                                      {from, in.column, in.row}, {to, out.column, out.row}, m, work);
     if (status || m == 1) return status;
-    const std::int64_t real_columns[] = {0, row.middle};
+    const i64 real_columns[] = {0, row.middle};
     for (int i = 0; i < 2 - n % 2; i++) {
       const fft_reals<R> reals = {to + real_columns[i] * out.column, out.row, 0};
       const auto failed = to_packed(next->*fields<R>::real_line[true], next, reals, reals, 1, work);
@@ -58,7 +58,7 @@ struct packed_plane {
     const packed_places between = permuted ? places_of(fft_layout::perm, n) : row;
     if (const auto status = complex_columns(false, row.pairs, between.pairs, from, in, to, out))
       return status;
-    const std::int64_t real_columns[][2] = {{0, 0}, {row.middle, between.middle}};
+    const i64 real_columns[][2] = {{0, 0}, {row.middle, between.middle}};
     for (int i = 0; i < 2 - n % 2; i++) {
       const auto [place, new_place] = real_columns[i];
       const auto status = from_packed<R>(next, {from + place * in.column, in.row, 0},
@@ -72,8 +72,8 @@ struct packed_plane {
 };
 
 template <class R>
-std::int32_t transform_packed(dft_descriptor* d, bool forward, bool in_place, std::int64_t count,
-                              R* from, R* to, void* work) {
+std::int32_t transform_packed(dft_descriptor* d, bool forward, bool in_place, i64 count, R* from,
+                              R* to, void* work) {
   const auto stride = [&](const dft_descriptor* node) {
     return in_place ? node->input_stride : node->output_stride;
   };
@@ -84,7 +84,7 @@ std::int32_t transform_packed(dft_descriptor* d, bool forward, bool in_place, st
     return forward ? to_packed(d->*fields<R>::real_line[true], d, x, y, count, work)
                    : from_packed(d, x, y, count, work);
   }
-  for (std::int64_t t = 0; t < count; t++) {
+  for (i64 t = 0; t < count; t++) {
     if (d->committed_rank != 2) return unsupported;
     const packed_plane<R> plane{d, work};
     R *const x = from + t * batch.in, *const y = to + t * batch.out;

@@ -8,19 +8,20 @@
 
 namespace qvx::dft {
 
+using i64 = std::int64_t;
+
 // More dimensions than this, each of two points or more, don't fit in any memory.
 constexpr int most_dimensions = 40;
 
 struct loop {
-  std::int64_t count, in, out;  // steps through the source and the destination, in reals
+  i64 count, in, out;  // steps through the source and the destination, in reals
 };
 
 constexpr loop single = {1, 0, 0};
 
 // The loop over `count` transforms. Results must not depend on how a batch is cut into shares, so
 // the only one of a share is told its distance to the others; but one that has no others is not.
-inline loop batch_of(const dft_descriptor* d, std::int64_t count, std::int64_t in,
-                     std::int64_t out) {
+inline loop batch_of(const dft_descriptor* d, i64 count, i64 in, i64 out) {
   return count == 1 && d->number_of_transforms == 1 ? single : loop{count, in, out};
 }
 
@@ -59,10 +60,10 @@ class nest {
 
  private:
   template <class Body>
-  std::int32_t run(int end, int begin, std::int64_t in, std::int64_t out, const Body& body) const {
+  std::int32_t run(int end, int begin, i64 in, i64 out, const Body& body) const {
     if (end <= begin) return body(in, out);
     const loop& outer = loops_[end - 1];
-    for (std::int64_t i = 0; i < outer.count; i++)
+    for (i64 i = 0; i < outer.count; i++)
       if (const auto status = run(end - 1, begin, in + i * outer.in, out + i * outer.out, body))
         return status;
     return success;
@@ -75,7 +76,7 @@ class nest {
 
 // The dimensions of one transform.
 struct axis {
-  std::int64_t length, in, out;
+  i64 length, in, out;
   dft_descriptor* node;
 };
 
@@ -95,7 +96,7 @@ class axes {
   axes in_source() const { return inside(&axis::in); }
 
  private:
-  axes inside(std::int64_t axis::*step) const {
+  axes inside(i64 axis::*step) const {
     axes a;
     for (int k = 0; k < rank_; k++)
       a.add({list_[k].length, list_[k].*step, list_[k].*step, list_[k].node});
@@ -108,7 +109,7 @@ class axes {
 
 // A thread's share of the work along axis k, or of the planes (0): `count` indices of the last axis
 // or, for its own lines, of the one before.
-inline axes share(axes a, int k, std::int64_t count) {
+inline axes share(axes a, int k, i64 count) {
   const int last = a.rank() - 1;
   a[k > 0 && k == last ? last - 1 : last].length = count;
   return a;

@@ -36,8 +36,8 @@ bool are_columns(const dft_descriptor* node, const fft_reals<R>& reals,
 // Forward with the node's routine.
 template <class R>
 std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
-                        const fft_lines<R>& to, std::int64_t count, void* work) {
-  const std::int64_t n = node->length, half = n / 2 + 1;
+                        const fft_lines<R>& to, i64 count, void* work) {
+  const i64 n = node->length, half = n / 2 + 1;
   if (routine != &real_line<R, true>)
     return line_by_line(routine, node, from, n, to, half, count, work);
   if (are_columns(node, from, to)) {
@@ -46,35 +46,33 @@ std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const f
       fft_dft_fwd_half<R>(spec, from, to, count, node->*fields<R>::scale[true], area);
     });
   }
-  return through_rows(from, n, to, half, count,
-                      [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
-                        return real_rows<R, true>(node, fft_layout::ccs, x, y, lines, work);
-                      });
+  return through_rows(from, n, to, half, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
+    return real_rows<R, true>(node, fft_layout::ccs, x, y, lines, work);
+  });
 }
 
 template <class R>
 std::int32_t from_spectra(const dft_descriptor* node, const fft_lines<R>& from,
-                          const fft_reals<R>& to, std::int64_t count, void* work) {
-  const std::int64_t n = node->length, half = n / 2 + 1;
+                          const fft_reals<R>& to, i64 count, void* work) {
+  const i64 n = node->length, half = n / 2 + 1;
   if (are_columns(node, to, from)) {
     const auto& spec = real_spec<R>(node);
     return with_work(spec, work, [&](void* area) {
       fft_dft_bwd_half<R>(spec, from, to, count, node->*fields<R>::scale[false], area);
     });
   }
-  return through_rows(from, half, to, n, count,
-                      [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
-                        return real_rows<R, false>(node, fft_layout::ccs, x, y, lines, work);
-                      });
+  return through_rows(from, half, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
+    return real_rows<R, false>(node, fft_layout::ccs, x, y, lines, work);
+  });
 }
 
 // Where a packed spectrum of n reals lies: how many reals it has, where its first complex value
 // begins, and where the real one of index n / 2 is (for even n).
 struct packed_places {
-  std::int64_t reals, pairs, middle;
+  i64 reals, pairs, middle;
 };
 
-inline packed_places places_of(fft_layout layout, std::int64_t n) {
+inline packed_places places_of(fft_layout layout, i64 n) {
   if (layout == fft_layout::ccs) return {2 * (n / 2 + 1), 2, n};
   if (layout == fft_layout::pack) return {n, 1, n - 1};
   return {n, n % 2 ? 1 : 2, 1};
@@ -89,30 +87,28 @@ fft_lines<R> as_half_spectra(const fft_reals<R>& packed) {
 // Lines of reals in the layout of the node's routine: n_in of each go in, n_out come out.
 template <class R, bool Forward>
 std::int32_t packed_lines(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
-                          std::int64_t n_in, const fft_reals<R>& to, std::int64_t n_out,
-                          std::int64_t count, void* work) {
+                          i64 n_in, const fft_reals<R>& to, i64 n_out, i64 count, void* work) {
   if (routine != &real_line<R, Forward>)
     return line_by_line(routine, node, from, n_in, to, n_out, count, work);
-  return through_rows(
-      from, n_in, to, n_out, count, [&](fft_reals<R> x, fft_reals<R> y, std::int64_t lines) {
-        return real_rows<R, Forward>(node, line_layout(node, Forward), x, y, lines, work);
-      });
+  return through_rows(from, n_in, to, n_out, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
+    return real_rows<R, Forward>(node, line_layout(node, Forward), x, y, lines, work);
+  });
 }
 
 template <class R>
 std::int32_t to_packed(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
-                       const fft_reals<R>& to, std::int64_t count, void* work) {
+                       const fft_reals<R>& to, i64 count, void* work) {
   if (is_ccs(node)) return to_spectra(routine, node, from, as_half_spectra(to), count, work);
-  const std::int64_t n = node->length;
+  const i64 n = node->length;
   return packed_lines<R, true>(routine, node, from, n, to, n, count, work);
 }
 
 // Backward from the user's layout, whatever the node's own routine reads.
 template <class R>
 std::int32_t from_packed(dft_descriptor* node, const fft_reals<R>& from, const fft_reals<R>& to,
-                         std::int64_t count, void* work) {
+                         i64 count, void* work) {
   if (is_ccs(node)) return from_spectra(node, as_half_spectra(from), to, count, work);
-  const std::int64_t n = node->length;
+  const i64 n = node->length;
   return packed_lines<R, false>(&real_line<R, false>, node, from, n, to, n, count, work);
 }
 

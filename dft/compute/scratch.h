@@ -7,12 +7,14 @@
 
 namespace qvx::dft {
 
+using i64 = std::int64_t;
+
 template <class T>
 class scratch {
  public:
-  static constexpr std::int64_t on_stack = 32768 / sizeof(T);  // so many don't need the heap
+  static constexpr i64 on_stack = 32768 / sizeof(T);  // so many don't need the heap
 
-  explicit scratch(std::int64_t count) {
+  explicit scratch(i64 count) {
     if (count > on_stack) far_ = buffer<T>(count);
     data_ = count > on_stack ? far_.get() : near_;
   }

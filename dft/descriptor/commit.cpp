@@ -45,7 +45,7 @@ bool sides_fit(const dft_descriptor* d) {
   if (!is_in_place(d) || is_complex_domain(d) || d->conjugate_even_storage != half_spectrum)
     return true;
   bool to_complex = true, to_real = true, either = true;
-  const auto compare = [&](std::int64_t input, std::int64_t output) {
+  const auto compare = [&](i64 input, i64 output) {
     to_complex &= input == 2 * output;
     to_real &= output == 2 * input;
     either &= input == 2 * output || output == 2 * input;

@@ -9,7 +9,7 @@
 namespace qvx::dft {
 namespace {
 
-std::int64_t cache_size() {
+i64 cache_size() {
   return qvx_serv_get_cache_size(0);
 }
 
@@ -36,9 +36,9 @@ dft_descriptor* blank() {
 }
 
 // The dimensions lie densely, the first one fastest.
-bool set_lengths(dft_descriptor* d, const std::int64_t* lengths) {
+bool set_lengths(dft_descriptor* d, const i64* lengths) {
   if (!allocate(d->dims, d->rank) || !allocate(d->howmany, 1)) return false;
-  std::int64_t stride = 1;
+  i64 stride = 1;
   for (int i = 0; i < d->rank; i++) {
     d->dims.records[i] = {lengths[i], stride, stride};
     stride *= lengths[i];
@@ -48,8 +48,8 @@ bool set_lengths(dft_descriptor* d, const std::int64_t* lengths) {
 }
 
 std::int32_t create_node(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
-                         std::int32_t rank, const std::int64_t* lengths) {
-  if (std::any_of(lengths, lengths + rank, [](std::int64_t length) { return length < 1; }))
+                         std::int32_t rank, const i64* lengths) {
+  if (std::any_of(lengths, lengths + rank, [](i64 length) { return length < 1; }))
     return invalid_size;
   dft_descriptor* d = blank();
   if (!d) return no_memory;
@@ -77,7 +77,7 @@ std::int32_t create_node(dft_descriptor** handle, std::int32_t precision, std::i
 }
 
 std::int32_t create(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
-                    std::int32_t rank, const std::int64_t* lengths, bool one_dimension) {
+                    std::int32_t rank, const i64* lengths, bool one_dimension) {
   if (!handle) return invalid_argument;
   if (rank < 1) return invalid_size;
   const std::int32_t status = create_node(handle, precision, domain, rank, lengths);
@@ -86,12 +86,12 @@ std::int32_t create(dft_descriptor** handle, std::int32_t precision, std::int32_
 }
 
 template <setting Precision, setting Domain>
-std::int32_t create_line(dft_descriptor** handle, std::int64_t length) {
+std::int32_t create_line(dft_descriptor** handle, i64 length) {
   return create_1d(handle, Precision, Domain, length);
 }
 
 template <setting Precision, setting Domain>
-std::int32_t create_md(dft_descriptor** handle, std::int32_t rank, const std::int64_t* lengths) {
+std::int32_t create_md(dft_descriptor** handle, std::int32_t rank, const i64* lengths) {
   return create(handle, Precision, Domain, rank, lengths, false);
 }
 
@@ -114,7 +114,7 @@ std::int32_t get_version_string(char* text, std::int32_t length) {
 }  // namespace
 
 std::int32_t create_1d(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
-                       std::int64_t length) {
+                       i64 length) {
   return create(handle, precision, domain, 1, &length, true);
 }
 

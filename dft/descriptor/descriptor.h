@@ -5,13 +5,15 @@
 
 namespace qvx::dft {
 
+using i64 = std::int64_t;
+
 // Descriptors differ in their list of methods by precision, domain and shape.
 const dft_method* const* method_list(std::int32_t precision, std::int32_t domain,
                                      bool one_dimension);
 
 // A new transform of one dimension.
 std::int32_t create_1d(dft_descriptor** handle, std::int32_t precision, std::int32_t domain,
-                       std::int64_t length);
+                       i64 length);
 template <class R>
 inline constexpr setting precision_of = sizeof(R) == 8 ? double_precision : single_precision;
 

@@ -3,17 +3,19 @@
 #include "qvx/dft_dim_record.h"
 
 namespace qvx::dft {
+
+using i64 = std::int64_t;
+
 namespace {
 
 std::int32_t create_descriptor_md(dft_dim_record** handle, std::int32_t precision,
-                                  std::int32_t domain, std::int32_t rank,
-                                  const std::int64_t* lengths) {
+                                  std::int32_t domain, std::int32_t rank, const i64* lengths) {
   if (domain == real_domain && rank > 3) return unsupported;
   auto* const records = static_cast<dft_dim_record*>(
       qvx_serv_calloc(std::uint64_t(rank), sizeof(dft_dim_record), 16));
   if (!records) return no_memory;
 
-  std::int64_t points = 1, half_points = 1;
+  i64 points = 1, half_points = 1;
   for (int i = 0; i < rank; i++) {
     dft_dim_record& r = records[i];
     r.magic = 0x544644;

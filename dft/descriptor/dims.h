@@ -5,6 +5,8 @@
 
 namespace qvx::dft {
 
+using i64 = std::int64_t;
+
 // Room for `count` records, not initialised. False when there is no memory.
 bool allocate(dft_dims& dims, std::int32_t count);
 void release(dft_dims& dims);

@@ -15,21 +15,21 @@ namespace {
 // How many threads are worth their start. 0: as many as there are.
 std::int32_t threads_for_size(const dft_descriptor* root) {
   const bool complex_data = is_complex_domain(root), one = root->number_of_transforms == 1;
-  std::int64_t points = 1;
+  i64 points = 1;
   for (const dft_descriptor* node = root; node; node = node->next_node) points *= node->length;
 
   if (one && root->committed_rank == 2) {
     const bool power_of_two = (points & (points - 1)) == 0;
-    const std::int64_t enough = complex_data && root->precision == double_precision ? 625
-                                : power_of_two                                      ? 2048
-                                                                                    : 343;
+    const i64 enough = complex_data && root->precision == double_precision ? 625
+                       : power_of_two                                      ? 2048
+                                                                           : 343;
     if (points < enough) return 1;
   }
 
-  const std::int64_t bytes = points * root->number_of_transforms * (is_in_place(root) ? 1 : 2) *
-                             (complex_data ? 2 : 1) * (root->precision == double_precision ? 8 : 4);
+  const i64 bytes = points * root->number_of_transforms * (is_in_place(root) ? 1 : 2) *
+                    (complex_data ? 2 : 1) * (root->precision == double_precision ? 8 : 4);
   const std::int32_t few = answer(root->service_hooks->small_data_threads, root, 0);
-  if (bytes <= std::int64_t(few) * 16384) return few;
+  if (bytes <= i64(few) * 16384) return few;
   if (!one) return 0;
   const double size = double(bytes);
   return std::int32_t(std::sqrt(size * std::log(size) / 313600) + 0.5) * root->committed_rank;
@@ -81,8 +81,8 @@ std::int32_t prepare_complex(dft_descriptor* node) {
 // Lines that are too long for the engine, or for its work memory.
 template <class R>
 bool wants_four_steps(const dft_descriptor* root) {
-  const std::int64_t n = root->length, unit = sizeof(complex<R>);
-  const std::int64_t most = (n & (n - 1) ? std::int64_t(1) << 28 : std::int64_t(1) << 30) / unit;
+  const i64 n = root->length, unit = sizeof(complex<R>);
+  const i64 most = (n & (n - 1) ? i64(1) << 28 : i64(1) << 30) / unit;
   return root->committed_rank == 1 && root->ordering == ordered && !is_split(root) &&
          root->input_stride == 1 && root->output_stride == 1 && root->length_log2 >= 16 &&
          (n > most || root->workspace == workspace_avoided);
@@ -122,7 +122,7 @@ std::int32_t commit_nodes(dft_descriptor* root) {
     return unsupported;
   limit_threads(root);
 
-  std::int64_t index = 0;
+  i64 index = 0;
   for (dft_descriptor* node = root; node; node = node->next_node) {
     if (node != root) share_settings(root, node);
     node->node_index = index++;

@@ -6,38 +6,38 @@
 namespace qvx::dft {
 namespace {
 
-using strides_of = std::int64_t dft_dim::*;
+using strides_of = i64 dft_dim::*;
 
-template <std::int64_t dft_descriptor::*Offset, strides_of Stride>
-std::int32_t get_strides(const dft_descriptor* d, std::int64_t* strides) {
+template <i64 dft_descriptor::*Offset, strides_of Stride>
+std::int32_t get_strides(const dft_descriptor* d, i64* strides) {
   strides[0] = d->*Offset;
   for (int i = 0; i < d->dims.count; i++) strides[1 + i] = d->dims.records[i].*Stride;
   return success;
 }
 
-template <std::int64_t dft_descriptor::*Offset, strides_of Stride>
-std::int32_t set_strides(dft_descriptor* d, const std::int64_t* strides) {
+template <i64 dft_descriptor::*Offset, strides_of Stride>
+std::int32_t set_strides(dft_descriptor* d, const i64* strides) {
   d->reset(d);
   d->*Offset = strides[0];
   for (int i = 0; i < d->dims.count; i++) d->dims.records[i].*Stride = strides[1 + i];
   return success;
 }
 
-std::int32_t get_lengths(const dft_descriptor* d, std::int64_t* lengths) {
+std::int32_t get_lengths(const dft_descriptor* d, i64* lengths) {
   for (int i = 0; i < d->dims.count; i++) lengths[i] = d->dims.records[i].length;
   return success;
 }
 
-std::int64_t name_bytes(std::int64_t count) {
-  return std::clamp<std::int64_t>(count, 0, sizeof(dft_descriptor::name));
+i64 name_bytes(i64 count) {
+  return std::clamp<i64>(count, 0, sizeof(dft_descriptor::name));
 }
 
-std::int32_t get_name(const dft_descriptor* d, char* name, std::int64_t count) {
+std::int32_t get_name(const dft_descriptor* d, char* name, i64 count) {
   std::copy_n(d->name, name_bytes(count), name);
   return success;
 }
 
-std::int32_t set_name(dft_descriptor* d, const char* name, std::int64_t count, char fill) {
+std::int32_t set_name(dft_descriptor* d, const char* name, i64 count, char fill) {
   std::fill(std::copy_n(name, name_bytes(count), d->name), d->name + sizeof(d->name), fill);
   return success;
 }
@@ -58,19 +58,19 @@ std::int32_t set_scale(dft_descriptor* d, double value, std::int32_t which) {
 
 // The record of the batch.
 template <strides_of Field>
-std::int32_t get_batch(const dft_descriptor* d, std::int64_t* value) {
+std::int32_t get_batch(const dft_descriptor* d, i64* value) {
   *value = d->howmany.records[0].*Field;
   return success;
 }
 
 // Takes effect with the next commit.
-template <std::int64_t dft_descriptor::*Copy, strides_of Field>
-std::int32_t set_batch(dft_descriptor* d, std::int64_t value) {
+template <i64 dft_descriptor::*Copy, strides_of Field>
+std::int32_t set_batch(dft_descriptor* d, i64 value) {
   d->*Copy = d->howmany.records[0].*Field = value;
   return success;
 }
 
-std::int32_t get_thread_limit(const dft_descriptor* d, std::int64_t* limit) {
+std::int32_t get_thread_limit(const dft_descriptor* d, i64* limit) {
   if (d->commit_status == committed)
     *limit = std::min(d->threads, answer(d->service_hooks->default_threads, d, 1));
   else
@@ -78,7 +78,7 @@ std::int32_t get_thread_limit(const dft_descriptor* d, std::int64_t* limit) {
   return success;
 }
 
-std::int32_t set_thread_limit(dft_descriptor* d, std::int64_t limit) {
+std::int32_t set_thread_limit(dft_descriptor* d, i64 limit) {
   if (limit < 0) return invalid_argument;
   d->thread_limit = answer(d->service_hooks->single_thread, d, 0) ? 1 : std::int32_t(limit);
   return success;

@@ -25,8 +25,8 @@ struct commit_memory {
 
 template <class R>
 struct chirp_data {
-  std::int64_t length = 0;
-  std::int64_t size = 0;                 // of the convolution, a power of two
+  i64 length = 0;
+  i64 size = 0;                          // of the convolution, a power of two
   dft_descriptor* transforms = nullptr;  // of this size, in place
   buffer<complex<R>, commit_memory> chirp, spectrum;
 
@@ -34,9 +34,9 @@ struct chirp_data {
     if (transforms) transforms->free(transforms);
   }
 
-  std::int32_t init(std::int64_t n) {
+  std::int32_t init(i64 n) {
     length = n;
-    size = std::int64_t(std::bit_ceil(std::uint64_t(2 * n)));
+    size = i64(std::bit_ceil(std::uint64_t(2 * n)));
     if (const auto status = create_1d(&transforms, precision_of<R>, complex_domain, size))
       return status;
     if (const auto status = transforms->method_table->commit(transforms)) return status;
@@ -45,7 +45,7 @@ struct chirp_data {
     if (!chirp || !spectrum) return no_memory;
     std::fill_n(spectrum.get(), size, complex<R>(0));
     const roots_of_unity root(2 * length);
-    for (std::int64_t k = 0, square = 0; k < length; k++) {  // k^2 modulo 2 n
+    for (i64 k = 0, square = 0; k < length; k++) {  // k^2 modulo 2 n
       chirp[k] = complex<R>(root(square));
       spectrum[k] = spectrum[k ? size - k : 0] = conj(chirp[k]) * (1 / R(size));
       square += 2 * k + 1;
@@ -69,24 +69,24 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   };
 
   // Backward transforms are the conjugates of forward transforms of conjugates.
-  auto status = in_shares(d, data.length, [&](std::int64_t first, std::int64_t count) {
+  auto status = in_shares(d, data.length, [&](i64 first, i64 count) {
     fft::multiply(x + first, &data.chirp[first], z + first, count, !Forward);
     return std::int32_t(success);
   });
   std::fill(z + data.length, z + data.size, complex<R>(0));
   if (!status) status = transform(data.transforms->compute_forward);
   if (!status)
-    status = in_shares(d, data.size, [&](std::int64_t first, std::int64_t count) {
+    status = in_shares(d, data.size, [&](i64 first, i64 count) {
       fft::multiply(z + first, &data.spectrum[first], z + first, count);
       return std::int32_t(success);
     });
   if (!status) status = transform(data.transforms->compute_backward);
   if (status) return status;
   const R scale = d->*fields<R>::scale[Forward];
-  return in_shares(d, data.length, [&](std::int64_t first, std::int64_t count) {
+  return in_shares(d, data.length, [&](i64 first, i64 count) {
     fft::multiply(z + first, &data.chirp[first], y + first, count, false, !Forward);
     if (scale != 1)
-      for (std::int64_t i = first; i < first + count; i++) y[i] *= scale;
+      for (i64 i = first; i < first + count; i++) y[i] *= scale;
     return std::int32_t(success);
   });
 }
@@ -95,7 +95,7 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 
 template <class R>
 std::int32_t commit_chirp_line(const dft_method* method, dft_descriptor* d) {
-  const std::int64_t n = d->length;
+  const i64 n = d->length;
   if (!is_single_line(d) || is_split(d) || d->ordering != ordered || (n & (n - 1)) == 0)
     return not_applicable;
   void* const memory = qvx_serv_malloc(sizeof(chirp_data<R>), 64);

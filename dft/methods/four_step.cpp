@@ -11,17 +11,17 @@ namespace {
 
 // The smaller one of two factors that are as close as taking the primes in turn, the largest first,
 // gets them.
-std::int64_t smaller_side(std::int64_t n, std::int64_t log2) {
-  if (n == std::int64_t(1) << log2) return std::int64_t(1) << log2 / 2;
-  const auto root = std::int64_t(std::ceil(std::sqrt(double(n))));
-  std::int64_t primes[64], sides[2] = {1, 1};
+i64 smaller_side(i64 n, i64 log2) {
+  if (n == i64(1) << log2) return i64(1) << log2 / 2;
+  const auto root = i64(std::ceil(std::sqrt(double(n))));
+  i64 primes[64], sides[2] = {1, 1};
   int count = 0;
-  for (std::int64_t p = 2; n > 1; p += p == 2 ? 1 : 2) {
+  for (i64 p = 2; n > 1; p += p == 2 ? 1 : 2) {
     if (p * p > n) p = n;
     for (; n % p == 0; n /= p) primes[count++] = p;
   }
   while (count > 0) {
-    const std::int64_t prime = primes[--count];
+    const i64 prime = primes[--count];
     sides[sides[1] < sides[0] || sides[0] * prime > root] *= prime;
   }
   return std::min(sides[0], sides[1]);
@@ -29,8 +29,8 @@ std::int64_t smaller_side(std::int64_t n, std::int64_t log2) {
 
 // An odd number of cache lines.
 template <class R>
-std::int64_t padded(std::int64_t n) {
-  constexpr std::int64_t line = 64 / sizeof(complex<R>);
+i64 padded(i64 n) {
+  constexpr i64 line = 64 / sizeof(complex<R>);
   return ((n + line - 1) / line | 1) * line;
 }
 
@@ -47,14 +47,14 @@ void release_aux(dft_descriptor* d) {
 }
 
 template <class R>
-complex<R>* chirp_table(std::int64_t n1, std::int64_t n2) {
-  constexpr std::int64_t centre = 32 / sizeof(R);
-  const std::int64_t modulus = 4 * n1 * n2;
+complex<R>* chirp_table(i64 n1, i64 n2) {
+  constexpr i64 centre = 32 / sizeof(R);
+  const i64 modulus = 4 * n1 * n2;
   auto* const table = static_cast<complex<R>*>(
       qvx_serv_malloc(std::uint64_t(n1 + n2 + centre) * sizeof(complex<R>), 64));
   if (!table) return nullptr;
   const roots_of_unity root(modulus);
-  for (std::int64_t k = 0, square = 0; k < n1 + n2; k++) {
+  for (i64 k = 0, square = 0; k < n1 + n2; k++) {
     table[centre + k] = complex<R>(root(square));
     if (k <= centre) table[centre - k] = table[centre + k];
     square = (square + 2 * k + 1) % modulus;
@@ -64,7 +64,7 @@ complex<R>* chirp_table(std::int64_t n1, std::int64_t n2) {
 
 // A transform of columns or rows, which uses no threads of its own.
 template <class R>
-std::int32_t create_side(dft_descriptor** side, std::int64_t length) {
+std::int32_t create_side(dft_descriptor** side, i64 length) {
   const auto status = create_1d(side, precision_of<R>, complex_domain, length);
   if (status) return status;
   (*side)->thread_limit = 1;
@@ -74,7 +74,7 @@ std::int32_t create_side(dft_descriptor** side, std::int64_t length) {
 
 template <class R>
 std::int32_t build(dft_1d_via_2d_data& data) {
-  const auto n1 = std::int64_t(data.N1), n2 = std::int64_t(data.N2);
+  const auto n1 = i64(data.N1), n2 = i64(data.N2);
   data.ld1 = std::uint64_t(padded<R>(n1));
   data.ld2 = std::uint64_t(padded<R>(n2));
   data.chirp = chirp_table<R>(n1, n2);
@@ -89,7 +89,7 @@ std::int32_t build(dft_1d_via_2d_data& data) {
 
 template <class R>
 std::int32_t init_four_step(dft_descriptor* node, const dft_descriptor* root) {
-  const std::int64_t side = smaller_side(node->length, node->length_log2);
+  const i64 side = smaller_side(node->length, node->length_log2);
   if (side == 1) return no_split;
   auto* const data =
       static_cast<dft_1d_via_2d_data*>(qvx_serv_calloc(1, sizeof(dft_1d_via_2d_data), 64));
@@ -110,11 +110,10 @@ std::int32_t init_four_step(dft_descriptor* node, const dft_descriptor* root) {
 template <class R, bool Forward>
 std::int32_t four_step_line(void* source, void* destination, dft_descriptor* node, void*) {
   const auto& data = *static_cast<const dft_1d_via_2d_data*>(node->aux_object);
-  const auto n1 = std::int64_t(data.N1), n2 = std::int64_t(data.N2);
+  const auto n1 = i64(data.N1), n2 = i64(data.N2);
   auto* const x = static_cast<complex<R>*>(source);
   auto* const y = static_cast<complex<R>*>(destination);
-  const buffer<char> work(
-      std::int64_t(std::max(data.dft_n1->max_work_bytes, data.dft_n2->max_work_bytes)));
+  const buffer<char> work(i64(std::max(data.dft_n1->max_work_bytes, data.dft_n2->max_work_bytes)));
   if (!work) return no_memory;
   // Columns become lines of neighbouring values, in the destination or, where it holds the source,
   // in a place of their own. To save that one, the source itself can be brought into this order.
@@ -148,13 +147,12 @@ namespace {
 
 // The passes for ranges of columns and of rows, as threads share them.
 template <class R>
-std::int32_t share_columns(const dft_descriptor* d, std::int64_t rows, std::int64_t row,
-                           complex<R>* from, complex<R>* to, dft_line_routine* routine,
-                           std::int64_t count, void* work, const dft_1d_via_2d_data* data,
-                           std::int64_t first, std::int64_t sign) {
+std::int32_t share_columns(const dft_descriptor* d, i64 rows, i64 row, complex<R>* from,
+                           complex<R>* to, dft_line_routine* routine, i64 count, void* work,
+                           const dft_1d_via_2d_data* data, i64 first, i64 sign) {
   const auto in_matrix = fft_values(from, row, 1), in_lines = fft_values(from, 1, rows);
   const bool lies_ready = data->mode != 0 && (data->mode != 1 || is_in_place(d));
-  const auto result = data->mode == 0 ? fft_values(to, std::int64_t(data->ld2), 1)
+  const auto result = data->mode == 0 ? fft_values(to, i64(data->ld2), 1)
                       : lies_ready    ? in_lines
                                       : fft_values(to, 1, rows);
   return transform_columns<R>(*data, routine, sign == 1, lies_ready ? in_lines : in_matrix, result,
@@ -162,9 +160,8 @@ std::int32_t share_columns(const dft_descriptor* d, std::int64_t rows, std::int6
 }
 
 template <class R>
-std::int32_t share_rows(complex<R>* data, std::int64_t stride, std::int64_t length, std::int64_t,
-                        dft_line_routine* routine, std::int64_t count, dft_descriptor* node,
-                        void* work, R scale) {
+std::int32_t share_rows(complex<R>* data, i64 stride, i64 length, i64, dft_line_routine* routine,
+                        i64 count, dft_descriptor* node, void* work, R scale) {
   const auto rows = fft_values(data, stride, 1);
   return transform_rows<R>(node, routine, scale, rows, rows, length, count, work);
 }

@@ -19,7 +19,7 @@ namespace qvx::dft {
 
 // Lines that are done at a time, so that they are still in the cache for what follows.
 template <class R>
-inline constexpr std::int64_t lines_at_once = 256 / sizeof(complex<R>);
+inline constexpr i64 lines_at_once = 256 / sizeof(complex<R>);
 
 template <class R>
 const complex<R>* chirp_of(const dft_1d_via_2d_data& data) {
@@ -29,19 +29,17 @@ const complex<R>* chirp_of(const dft_1d_via_2d_data& data) {
 // Calls body(x, run, fixed, moving) for runs of neighbouring values: those of a line, or the same
 // value of all lines. One index is fixed, the other one counts from `moving`.
 template <class R, class Body>
-void each_run(const fft_lines<R>& lines, std::int64_t length, std::int64_t first,
-              std::int64_t count, const Body& body) {
+void each_run(const fft_lines<R>& lines, i64 length, i64 first, i64 count, const Body& body) {
   if (lines.stride == 2)
-    for (std::int64_t t = 0; t < count; t++)
+    for (i64 t = 0; t < count; t++)
       body(&pair(lines.re + t * lines.distance), length, first + t, 0);
   else
-    for (std::int64_t i = 0; i < length; i++)
-      body(&pair(lines.re + i * lines.stride), count, i, first);
+    for (i64 i = 0; i < length; i++) body(&pair(lines.re + i * lines.stride), count, i, first);
 }
 
 // c(k), c(k + 1), ... The table begins a little below 0, and c(-k) is c(k).
 template <class R>
-fft::planar<R> chirps(const complex<R>* chirp, std::int64_t k) {
+fft::planar<R> chirps(const complex<R>* chirp, i64 k) {
   constexpr int last = width<R> - 1;
   return k >= -last ? fft::load_interleaved<R>(chirp + k)
                     : fft::reversed(fft::load_interleaved<R>(chirp - k - last));
@@ -49,9 +47,8 @@ fft::planar<R> chirps(const complex<R>* chirp, std::int64_t k) {
 
 // Multiplies by the twiddles, for which rows and columns are alike.
 template <class R>
-void turn(const complex<R>* chirp, bool forward, complex<R>* x, std::int64_t count,
-          std::int64_t fixed, std::int64_t moving) {
-  std::int64_t i = 0;
+void turn(const complex<R>* chirp, bool forward, complex<R>* x, i64 count, i64 fixed, i64 moving) {
+  i64 i = 0;
   for (; i + width<R> <= count; i += width<R>) {
     const fft::planar<R> a = chirps(chirp, fixed + moving + i),
                          b = chirps(chirp, moving + i - fixed);
@@ -68,10 +65,10 @@ void turn(const complex<R>* chirp, bool forward, complex<R>* x, std::int64_t cou
 // The first half, for `count` columns from `first` on.
 template <class R>
 std::int32_t transform_columns(const dft_1d_via_2d_data& data, dft_line_routine* routine,
-                               bool forward, fft_lines<R> from, fft_lines<R> to, std::int64_t rows,
-                               std::int64_t first, std::int64_t count, void* work) {
-  for (const std::int64_t end = first + count; first < end; first += lines_at_once<R>) {
-    const std::int64_t now = std::min(lines_at_once<R>, end - first);
+                               bool forward, fft_lines<R> from, fft_lines<R> to, i64 rows,
+                               i64 first, i64 count, void* work) {
+  for (const i64 end = first + count; first < end; first += lines_at_once<R>) {
+    const i64 now = std::min(lines_at_once<R>, end - first);
     if (const auto status = transform_lines<R>(routine, data.dft_n1, from, to, now, work))
       return status;
     each_run(to, rows, first, now, [&](complex<R>* x, auto run, auto fixed, auto moving) {
@@ -86,14 +83,13 @@ std::int32_t transform_columns(const dft_1d_via_2d_data& data, dft_line_routine*
 // The second half, for `count` rows.
 template <class R>
 std::int32_t transform_rows(dft_descriptor* node, dft_line_routine* routine, R scale,
-                            fft_lines<R> from, fft_lines<R> to, std::int64_t length,
-                            std::int64_t count, void* work) {
+                            fft_lines<R> from, fft_lines<R> to, i64 length, i64 count, void* work) {
   while (count > 0) {
-    const std::int64_t now = std::min(lines_at_once<R>, count);
+    const i64 now = std::min(lines_at_once<R>, count);
     if (const auto status = transform_lines<R>(routine, node, from, to, now, work)) return status;
     if (scale != 1)
-      each_run(to, length, 0, now, [&](complex<R>* x, std::int64_t run, auto, auto) {
-        std::int64_t i = 0;
+      each_run(to, length, 0, now, [&](complex<R>* x, i64 run, auto, auto) {
+        i64 i = 0;
         for (; i + width<complex<R>> <= run; i += width<complex<R>>)
           store(x + i, load(x + i) * scale);
         for (; i < run; i++) x[i] *= scale;

@@ -10,20 +10,21 @@ namespace qvx::dft {
 namespace {
 
 // Values 1 to h - 1 of a line of 2 h reals. The twiddles -i exp(-pi i k / h) are made for a block
-// at a time, as the products of two.
+// at a time, as the products of two. A thread's share is worth its start.
 template <class R, bool Backward>
 std::int32_t recombine(const dft_descriptor* d, const complex<R>* from, complex<R>* to) {
-  constexpr std::int64_t block = 256;
-  const std::int64_t h = d->length / 2, blocks = h / 2 / block + 1;
+  constexpr i64 block = 256, least_share = 8192;
+  const i64 h = d->length / 2, end = h / 2 + 1;
   const fft::roots_of_unity root(4 * d->length);
-  return in_shares(d, blocks, [&](std::int64_t first_block, std::int64_t count) {
+  return in_shares(d, (end + least_share - 1) / least_share, [&](i64 first_share, i64 shares) {
     complex<R> steps[block], twiddles[block];
-    for (std::int64_t i = 0; i < block; i++) steps[i] = complex<R>(root(4 * i));
-    for (std::int64_t k = first_block * block; count > 0; count--, k += block) {
-      const complex<R> first(root(4 * k + d->length));
-      for (std::int64_t i = 0; i < block; i++) twiddles[i] = first * steps[i];
-      const std::int64_t skipped = k == 0;  // value 0 is for the caller
-      fft::recombine_row<R, Backward>(from, to, h, k + skipped, std::min(k + block, h / 2 + 1),
+    for (i64 i = 0; i < block; i++) steps[i] = complex<R>(root(4 * i));
+    const i64 first = first_share * least_share, last = first + shares * least_share;
+    for (i64 k = first; k < std::min(last, end); k += block) {
+      const complex<R> turn(root(4 * k + d->length));
+      for (i64 i = 0; i < block; i++) twiddles[i] = turn * steps[i];
+      const i64 skipped = k == 0;  // value 0 is for the caller
+      fft::recombine_row<R, Backward>(from, to, h, k + skipped, std::min(k + block, end),
                                       twiddles + skipped);
     }
     return std::int32_t(success);
@@ -36,7 +37,7 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const sides<R, Forward> all(d, a1, a2);
   auto* const x = reinterpret_cast<complex<R>*>(all.input);
   auto* const z = reinterpret_cast<complex<R>*>(all.output);
-  const std::int64_t h = d->length / 2;
+  const i64 h = d->length / 2;
   const bool ccs = is_ccs(d);
   if constexpr (Forward) {
     if (const auto status = pairs->compute_forward(pairs, x, z, nullptr, nullptr)) return status;
@@ -58,8 +59,8 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 template <class R>
 std::int32_t commit_halved_line(const dft_method* method, dft_descriptor* d) {
   if (d->number_of_user_threads > 1) d->threads = 1;
-  const std::int64_t n = d->length, unit = 2 * sizeof(R);
-  const std::int64_t most = (n & (n - 1) ? std::int64_t(1) << 28 : std::int64_t(1) << 30) / unit;
+  const i64 n = d->length, unit = 2 * sizeof(R);
+  const i64 most = (n & (n - 1) ? i64(1) << 28 : i64(1) << 30) / unit;
   const bool shifted =
       is_in_place(d) && has_half_spectrum(d) && (d->input_offset || d->output_offset);
   if (!is_single_line(d) || n % 2 || n < 16384 || (d->threads < 2 && n <= most) || shifted ||

@@ -13,14 +13,14 @@ std::int32_t backward(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4)
 }
 
 // Whether rows of `row` values, and planes of them, lie one after the other.
-bool has_room(const dft_dim* dims, std::int64_t dft_dim::*stride, std::int64_t row) {
+bool has_room(const dft_dim* dims, i64 dft_dim::*stride, i64 row) {
   return dims[1].*stride >= row && dims[2].*stride >= row * dims[1].length;
 }
 
 // The reals are on the input's side or, where their strides are even, on the output's.
 bool has_known_layout(const dft_dim* dims) {
   constexpr auto in = &dft_dim::input_stride, out = &dft_dim::output_stride;
-  const std::int64_t n = dims[0].length, half = n / 2 + 1;
+  const i64 n = dims[0].length, half = n / 2 + 1;
   if (has_room(dims, in, n) && has_room(dims, out, half)) return true;
   const bool even = dims[1].*out % 2 == 0 && dims[2].*out % 2 == 0;
   return has_room(dims, out, n) && has_room(dims, in, half) && even;

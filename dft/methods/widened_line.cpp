@@ -8,7 +8,7 @@ template <class R, bool Forward>
 std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   dft_descriptor* const line = inner(d);
   const sides<R, Forward> all(d, a1, a2);
-  const std::int64_t n = d->length, pairs = (n - 1) / 2;
+  const i64 n = d->length, pairs = (n - 1) / 2;
   const buffer<complex<R>> own(n);
   if (!own) return no_memory;
   complex<R>* const z = own.get();
@@ -28,14 +28,14 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   } else {
     const R* const x = all.input;
     z[0] = x[0];
-    for (std::int64_t k = 1; k <= pairs; k++) {
+    for (i64 k = 1; k <= pairs; k++) {
       z[k] = pair(x + places.pairs + 2 * (k - 1));
       z[n - k] = conj(z[k]);
     }
     if (n % 2 == 0) z[n / 2] = x[places.middle];
     if (const auto status = line->compute_backward(line, z, nullptr, nullptr, nullptr))
       return status;
-    for (std::int64_t i = 0; i < n; i++) all.output[i] = z[i].re;
+    for (i64 i = 0; i < n; i++) all.output[i] = z[i].re;
   }
   return success;
 }

@@ -12,14 +12,15 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 inline constexpr int longest_codelet = 64;
 
 // Lines of complex values anywhere, as long as both parts of a value are neighbours. Steps count
 // reals. A result has the same bits however many lines a call brings.
 template <class R>
-using codelet = void(const R* from, std::int64_t stride, std::int64_t distance, R* to,
-                     std::int64_t to_stride, std::int64_t to_distance, std::int64_t count,
-                     bool forward, R scale);
+using codelet = void(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance,
+                     i64 count, bool forward, R scale);
 
 // By length. In single precision the even lengths above 32 have none, but for 64.
 template <class R, int First, int Last>
@@ -29,7 +30,7 @@ struct codelets {
 
 // For lines of this length, or null.
 template <class R>
-codelet<R>* codelet_of(std::int64_t length) {
+codelet<R>* codelet_of(i64 length) {
   const auto n = std::size_t(length);
   if (n <= 32) return codelets<R, 1, 32>::list[n - 1];
   if (n <= 48) return codelets<R, 33, 48>::list[n - 33];
@@ -38,15 +39,14 @@ codelet<R>* codelet_of(std::int64_t length) {
 
 // In single precision a line that is alone would leave registers half empty. Even lengths from 4 on
 // have codelets for such a line, by whether its values are neighbours (1) and by length.
-using row_codelet = void(const cfloat* from, std::int64_t stride, cfloat* to,
-                         std::int64_t to_stride, bool forward, float scale);
+using row_codelet = void(const cfloat* from, i64 stride, cfloat* to, i64 to_stride, bool forward,
+                         float scale);
 extern const std::array<row_codelet*, longest_codelet + 1> row_codelets[2];
 
 // One line of any length up to 64. Steps count complex values.
 template <class R>
-QVX_INLINE inline void run_row_codelet(std::int64_t length, const complex<R>* from,
-                                       std::int64_t stride, complex<R>* to, std::int64_t to_stride,
-                                       bool forward, R scale) {
+QVX_INLINE inline void run_row_codelet(i64 length, const complex<R>* from, i64 stride,
+                                       complex<R>* to, i64 to_stride, bool forward, R scale) {
   if constexpr (sizeof(R) == 4)
     if (const auto codelet = row_codelets[stride == 1 && to_stride == 1][std::size_t(length)])
       return codelet(from, stride, to, to_stride, forward, scale);

@@ -11,17 +11,16 @@ namespace qvx::fft {
 // In single precision a register holds the same value of two lines. Those of neighbours lie
 // together.
 template <int N, bool Scaled, bool Neighbours, class R>
-void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* to,
-                 std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
-                 R scale) {
+void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance,
+                 i64 count, bool forward, R scale) {
   constexpr int lines = width<complex<R>>, size = sizeof(R);
   const pack<R> factor = repeated<R>(scale);
   // The backward transform has the results of the forward one in opposite order, but for the first.
-  const std::int64_t end = forward ? 0 : N * to_stride;
+  const i64 end = forward ? 0 : N * to_stride;
   legs<N> leg(size * stride), to_leg(size * (forward ? to_stride : -to_stride));
   for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
     if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
-    const std::int64_t next = size * distance, to_next = size * to_distance;
+    const i64 next = size * distance, to_next = size * to_distance;
     const auto values = leg.from(from), results = to_leg.from(to + end);
     small_dft<N>(
         [&](auto n) QVX_INLINE -> complex_pack<R> {
@@ -42,10 +41,9 @@ void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* t
 }
 
 template <int N, class R>
-void run_codelet(const R* from, std::int64_t stride, std::int64_t distance, R* to,
-                 std::int64_t to_stride, std::int64_t to_distance, std::int64_t count, bool forward,
-                 R scale) {
-  const auto run = [&](auto routine, std::int64_t lines) {
+void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance,
+                 i64 count, bool forward, R scale) {
+  const auto run = [&](auto routine, i64 lines) {
     routine(from, stride, distance, to, to_stride, to_distance, lines, forward, scale);
     from += lines * distance;
     to += lines * to_distance;

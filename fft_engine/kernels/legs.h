@@ -7,12 +7,14 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 // They cost nothing when odd multiples of the leg, in bytes, are at hand. The compiler must not see
 // through them, or it keeps an address for each k in memory.
 template <int Count>
 class legs {
  public:
-  explicit legs(std::int64_t bytes) : odd_{bytes, 3 * bytes, 5 * bytes, 7 * bytes} {}
+  explicit legs(i64 bytes) : odd_{bytes, 3 * bytes, 5 * bytes, 7 * bytes} {}
 
   // The addresses for every eighth k.
   struct places {
@@ -44,7 +46,7 @@ class legs {
   }
 
  private:
-  std::int64_t odd_[4];
+  i64 odd_[4];
 };
 
 }  // namespace qvx::fft

@@ -9,14 +9,16 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 inline constexpr int longest_real_codelet = 64;
 
 // Neighbouring reals and their spectra: half spectra, or packed with the real value n / 2 in place
 // of the imaginary part of value 0 (`perm`). A result has the same bits however many lines a call
 // brings.
 template <class R>
-using real_codelet = void(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
-                          std::int64_t count, bool perm, R scale);
+using real_codelet = void(const R* from, i64 distance, R* to, i64 to_distance, i64 count, bool perm,
+                          R scale);
 
 // By direction (1 is forward) and length.
 template <class R, int First, int Last>
@@ -26,7 +28,7 @@ struct real_codelets {
 
 // For lines of this length, or null.
 template <class R>
-real_codelet<R>* real_codelet_of(std::int64_t length, bool forward) {
+real_codelet<R>* real_codelet_of(i64 length, bool forward) {
   const auto n = std::size_t(length);
   if (n <= 32) return real_codelets<R, 1, 32>::list[forward][n - 1];
   return n <= longest_real_codelet ? real_codelets<R, 33, 64>::list[forward][n - 33] : nullptr;

@@ -156,8 +156,8 @@ QVX_INLINE inline void from_odd_spectrum(const real_lines<R>& x) {
 }
 
 template <int N, bool Forward, class R>
-void run_real_codelet(const R* from, std::int64_t distance, R* to, std::int64_t to_distance,
-                      std::int64_t count, bool perm, R scale) {
+void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 count, bool perm,
+                      R scale) {
   constexpr int lines = width<complex<R>>;
   for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
     if (count < lines) distance = to_distance = 0;  // the last line fills the register alone

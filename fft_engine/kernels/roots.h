@@ -8,11 +8,13 @@
 
 namespace qvx::fft {
 
+using i64 = std::int64_t;
+
 // exp(-2 pi i k / n) for 0 <= k < n, where octant(r) gives the cosine and sine of r / n eighths of
 // a turn.
 template <class Octant>
-constexpr auto reduced_root(std::int64_t k, std::int64_t n, const Octant& octant) {
-  std::int64_t r = 8 * k;
+constexpr auto reduced_root(i64 k, i64 n, const Octant& octant) {
+  i64 r = 8 * k;
   const bool upper = r > 4 * n;
   r = upper ? 8 * n - r : r;
   const bool left = r > 2 * n;
@@ -24,7 +26,7 @@ constexpr auto reduced_root(std::int64_t k, std::int64_t n, const Octant& octant
 }
 
 // Numbers with 62 bits behind the point.
-using fixed = std::int64_t;
+using fixed = i64;
 constexpr fixed product(fixed a, fixed b) {
   return fixed(__int128(a) * b >> 62);
 }
@@ -33,8 +35,8 @@ constexpr cdouble rounded(complex<fixed> z) {
 }
 
 // For constants in code: both power series at once.
-constexpr complex<fixed> fixed_root(std::int64_t k, std::int64_t n) {
-  return reduced_root(k % n, n, [n](std::int64_t r) {
+constexpr complex<fixed> fixed_root(i64 k, i64 n) {
+  return reduced_root(k % n, n, [n](i64 r) {
     constexpr unsigned __int128 quarter_pi = 0xC90FDAA22168C235;  // times 2^64
     const fixed angle = fixed(quarter_pi * std::uint64_t(r) / std::uint64_t(n) >> 2);
     fixed sums[2] = {}, term = fixed(1) << 62;
@@ -45,7 +47,7 @@ constexpr complex<fixed> fixed_root(std::int64_t k, std::int64_t n) {
     return complex<fixed>(sums[0], sums[1]);
   });
 }
-constexpr cdouble constant_root(std::int64_t k, std::int64_t n) {
+constexpr cdouble constant_root(i64 k, i64 n) {
   return rounded(fixed_root(k, n));
 }
 static_assert(constant_root(1, 8) == cdouble(0.70710678118654752, -0.70710678118654752));
@@ -56,14 +58,14 @@ static_assert(constant_root(3, 64) == cdouble(0.95694033573220887, -0.2902846772
 // 256 steps of the turn, whose roots are known, and a short rest.
 class roots_of_unity {
  public:
-  explicit roots_of_unity(std::int64_t n)
+  explicit roots_of_unity(i64 n)
       : inverse_(~static_cast<unsigned __int128>(0) / std::uint64_t(n)) {}
 
-  cdouble operator()(std::int64_t k) const {
+  cdouble operator()(i64 k) const {
     // In units of 2^-62 turns, so that whole steps don't miss their place by the last bit.
     const std::uint64_t turn = (std::uint64_t(inverse_ * std::uint64_t(k) >> 64) + 2) >> 2;
     const std::uint64_t step = (turn + (std::uint64_t(1) << 53)) >> 54;
-    const double angle = double(std::int64_t(turn - (step << 54))) * (6.2831853071795865 * 0x1p-62);
+    const double angle = double(i64(turn - (step << 54))) * (6.2831853071795865 * 0x1p-62);
     const double square = angle * angle;
     const double sine = angle - angle * square * (1.0 / 6 - square * (1.0 / 120));
     const double cosine = square * (square * (1.0 / 24 - square * (1.0 / 720)) - 0.5);  // less 1
@@ -81,7 +83,7 @@ class roots_of_unity {
     std::array<exact, 256> table{};
     const auto lost = [](fixed all, double kept) { return all - fixed(kept * 0x1p62); };
     for (std::size_t i = 0; i < 64; i++) {
-      const complex<fixed> z = fixed_root(std::int64_t(i), 256);
+      const complex<fixed> z = fixed_root(i64(i), 256);
       const cdouble near = rounded(z), rest = rounded({lost(z.re, near.re), lost(z.im, near.im)});
       table[i] = {near, rest};
       for (std::size_t quarter = i + 64; quarter < 256; quarter += 64) {
@@ -96,7 +98,7 @@ class roots_of_unity {
 };
 
 // A single one, for any k.
-inline cdouble root(std::int64_t k, std::int64_t n) {
+inline cdouble root(i64 k, i64 n) {
   k %= n;
   return roots_of_unity(n)(k < 0 ? k + n : k);
 }

@@ -27,15 +27,14 @@ QVX_INLINE inline void store_two(char* first, char* second, __m128 x) {
 }
 
 template <int N, bool Neighbours>
-void run_row(const cfloat* from, std::int64_t stride, cfloat* to, std::int64_t to_stride,
-             bool forward, float scale) {
+void run_row(const cfloat* from, i64 stride, cfloat* to, i64 to_stride, bool forward, float scale) {
   constexpr int h = N / 2;
-  constexpr std::int64_t size = sizeof(cfloat);
+  constexpr i64 size = sizeof(cfloat);
   legs<N> leg(size * (Neighbours ? 1 : stride)), to_leg(size * (Neighbours ? 1 : to_stride));
   const auto values = leg.from(from), results = to_leg.from(to);
   alignas(16) cfloat halves[N];  // E[0] O[0] E[1] O[1] ...
   cfloat* const end = forward ? halves : halves + N;
-  std::int64_t step = forward ? 16 : -16;
+  i64 step = forward ? 16 : -16;
   asm("" : "+r"(step));  // or the compiler keeps two addresses for each k
   small_dft<h>(
       [&](auto n) QVX_INLINE {
