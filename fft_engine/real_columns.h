@@ -10,6 +10,7 @@
 namespace qvx::fft {
 
 // Neighbouring columns pass through a block in the work memory, up to `most_columns` at a time.
+// Both directions are inlined: their loops want the members in registers.
 template <class R>
 class column_block {
  public:
@@ -21,7 +22,7 @@ class column_block {
         z_(static_cast<complex<R>*>(work)),
         rest_(z_ + row_ * spec.served) {}
 
-  void forward(const fft_reals<const R>& x, const fft_lines<R>& spectrum, R scale) {
+  QVX_INLINE void forward(const fft_reals<const R>& x, const fft_lines<R>& spectrum, R scale) {
     const fft_lines<const R> values = as_complex(x);
     each(spec_.served, [&](auto i, auto t) {
       const planar<R> z = get<1>(values, i, t);
@@ -52,7 +53,7 @@ class column_block {
     }
   }
 
-  void backward(const fft_lines<const R>& spectrum, const fft_reals<R>& x, R scale) {
+  QVX_INLINE void backward(const fft_lines<const R>& spectrum, const fft_reals<R>& x, R scale) {
     const i64 h = spec_.length / 2;
     each(1, [&](auto, auto t) {
       const pack<R> first = get<2>(spectrum, 0, t).re;

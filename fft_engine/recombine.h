@@ -47,8 +47,8 @@ complex<R> real_ends(complex<R> z) {
 // Values `first` to `end` - 1 of a line of neighbouring values, up to the middle, and their
 // partners h - k. The twiddles are those from `first` on.
 template <class R, bool Backward>
-void recombine_row(const complex<R>* from, complex<R>* to, i64 h, i64 first, i64 end,
-                   const complex<R>* w) {
+QVX_INLINE inline void recombine_row(const complex<R>* from, complex<R>* to, i64 h, i64 first,
+                                     i64 end, const complex<R>* w) {
   constexpr int step = width<complex<R>>;
   const pack<R> signs = repeated<complex<R>>(R(1), R(Backward ? -1 : 1));
   // Both ends move towards the middle, where packs would overlap.
