@@ -1,0 +1,20 @@
+// What an execution computes.
+#pragma once
+
+#include "conv/array.h"
+
+namespace qvx::conv {
+
+// A valid task: element m of z is the convolution or the correlation of x and y at start + m *
+// step.
+struct geometry {
+  bool convolution;
+  shape x, y, z;
+  i64 start[most_dimensions], step[most_dimensions];
+};
+
+// Elements of type T, arithmetic in W. By direct sums, else by the shortest way.
+template <class T, class W>
+i32 compute(const geometry& g, bool direct, const void* x, const void* y, void* z);
+
+}  // namespace qvx::conv

@@ -1,0 +1,97 @@
+// Sums of products for several results side by side: one in each place of a pack. So the products
+// of a result are added in an order of their own, whatever its neighbours are.
+#pragma once
+
+#include "common/pack.h"
+#include "conv/array.h"
+#include "conv/sum_order.h"
+
+namespace qvx::conv {
+
+// The products a(t) * b(t) of a sum, from t = 0 on. Neighbouring results have theirs one element on
+// in b, those of the next row `row` elements.
+template <class T, bool Dense>
+struct products {
+  const T *a, *b;
+  i64 a_stride, b_stride, row;
+
+  T a_at(i64 t) const { return a[Dense ? t : t * a_stride]; }
+  const T* b_at(i64 t) const { return b + (Dense ? t : t * b_stride); }
+};
+
+// The first `Count` elements of a pack of W.
+template <class W, int Count, class T>
+QVX_INLINE inline pack<W> load_as(const T* from) {
+  if constexpr (sizeof(W) == sizeof(T))
+    return load<Count>(from);
+  else
+    return _mm_cvtps_pd(load<Count>(from));
+}
+
+// Rows of packs, with `Count` results in each.
+template <class W, int Rows, int Packs, int Count>
+struct sums {
+  static constexpr int rows = Rows, count = Count, size = Rows * Packs * Count;
+  pack<W> at[Rows][Packs] = {};
+
+  template <class Body>
+  QVX_INLINE static void each(const Body& body) {
+    unroll<Rows>([&](auto r) QVX_INLINE { unroll<Packs>([&](auto p) QVX_INLINE { body(r, p); }); });
+  }
+
+  QVX_INLINE sums& operator+=(const sums& other) {
+    each([&](auto r, auto p) QVX_INLINE { at[r][p] += other.at[r][p]; });
+    return *this;
+  }
+
+  template <class P>
+  QVX_INLINE static sums product(const P& x, i64 t) {
+    sums result;
+    const split_factor<W> factor = W(x.a_at(t));
+    const auto* const b = x.b_at(t);
+    each([&](auto r, auto p) QVX_INLINE {
+      result.at[r][p] = factor * load_as<W, Count>(b + r * x.row + p * Count);
+    });
+    return result;
+  }
+
+  // Four products as two pairs.
+  template <four Order, class P>
+  QVX_INLINE static sums pairs(const P& x) {
+    constexpr int partner = Order == four::neighbours ? 1 : 2;
+    sums first = product(x, 0), second = product(x, 3 - partner);
+    return (first += product(x, partner)) += second += product(x, 3);
+  }
+
+  // Adds `count` products in the order of a rule.
+  template <sum_rule Rule, class P>
+  QVX_INLINE void add(const P& x, i64 count) {
+    constexpr int partials = Rule.partials;
+    i64 t = 0;
+    if constexpr (partials > 1)
+      if (const i64 shared = Rule.shared(count)) {
+        sums partial[partials] = {*this};
+        for (; t < shared; t += partials)
+          unroll<partials>([&](auto i) QVX_INLINE { partial[i] += product(x, t + i); });
+        for (int half = partials / 2; half > 0; half /= 2)
+          for (int i = 0; i < half; i++) partial[i] += partial[i + half];
+        *this = partial[0];
+      }
+    for (; t < count; t++) *this += product(x, t);
+  }
+
+  // Neighbours lie `stride` elements apart.
+  template <class T>
+  QVX_INLINE void store_to(T* z, i64 stride, i64 row) const {
+    each([&](auto r, auto p) QVX_INLINE {
+      T* const first = z + r * row + p * Count * stride;
+      if constexpr (sizeof(T) == sizeof(W))
+        if (stride == 1) return store<Count>(first, at[r][p]);
+      W values[width<W>];
+      store(values, at[r][p]);
+      for (int i = 0; i < Count; i++) first[i * stride] = T(values[i]);
+    });
+  }
+};
+
+}  // namespace qvx::conv
