@@ -5,9 +5,8 @@
 
 namespace qvx::conv {
 
-// The indices of a that have a partner in b at a lag.
-struct overlap {
-  i64 lag, begin, end;
+struct span {
+  i64 begin, end;
   i64 count() const { return end - begin; }
 };
 
@@ -17,17 +16,21 @@ struct correlation {
   array<T> z;
   i64 start[most_dimensions], step[most_dimensions];
 
-  overlap overlap_at(int dimension, i64 m) const {
-    const i64 lag = start[dimension] + m * step[dimension];
-    return {lag, std::max<i64>(0, -lag), std::min(a.length[dimension], b.length[dimension] - lag)};
+  i64 lag(int dimension, i64 m) const { return start[dimension] + m * step[dimension]; }
+
+  // The indices of a that have a partner in b for result m.
+  span overlap(int dimension, i64 m) const {
+    const i64 by = lag(dimension, m);
+    return {std::max<i64>(0, -by), std::min(a.length[dimension], b.length[dimension] - by)};
   }
 
-  // Whether there are `count` results from m on whose lags are neighbours, and all of a counts for
-  // each of them.
-  bool run_at(int dimension, i64 m, i64 count) const {
-    return step[dimension] == 1 && m + count <= z.length[dimension] &&
-           overlap_at(dimension, m).begin == 0 &&
-           overlap_at(dimension, m + count - 1).end == a.length[dimension];
+  // The results that use all of a.
+  span whole(int dimension) const {
+    const i64 first = start[dimension], by = step[dimension], count = z.length[dimension];
+    const i64 last = b.length[dimension] - a.length[dimension] - first;
+    const i64 begin = first < 0 ? std::min(count, (by - 1 - first) / by) : 0;
+    const i64 end = last < 0 ? 0 : std::min(count, last / by + 1);
+    return {begin, std::max(begin, end)};
   }
 };
 

@@ -12,59 +12,67 @@ class line {
   explicit line(const correlation<T>& c) : c_(c) {}
 
   // Results go by in groups of four, and the last ones singly. Where all of a counts, several
-  // groups share a look at it.
+  // groups go together.
   void run() const {
     constexpr int packs = 4 / width<W>, groups = std::max(1, 8 / (packs * Order.common.partials));
     const i64 count = c_.z.length[0];
     i64 m = 0;
     if constexpr (Order.dense)
-      if (c_.step[0] == 1)
+      if (c_.step[0] == 1) {
+        const span whole = c_.whole(0);
         while (m + 4 <= count)
-          m += c_.run_at(0, m, 4 * groups) ? group<sums<W, 1, packs * groups, width<W>>>(m)
-                                           : group<sums<W, 1, packs, width<W>>>(m);
+          if (m >= whole.begin && m + 4 * groups <= whole.end)
+            m += together<sums<W, 1, packs * groups, width<W>>>(m);
+          else
+            m += group<sums<W, 1, packs, width<W>>>(m);
+      }
     while (m + 4 <= count) m += group<sums<W, 4, 1, 1>>(m);
-    for (; m < count; m++) *at(m) = T(sum(c_.overlap_at(0, m)));
+    for (; m < count; m++) *at(m) = T(sum(m, c_.overlap(0, m)));
   }
 
  private:
   T* at(i64 m) const { return c_.z.first + m * c_.z.stride[0]; }
 
-  products<T, Order.dense> from(i64 i, i64 lag) const {
+  // The products of result m and its neighbours, from a(i) on.
+  products<T, Order.dense> from(i64 m, i64 i) const {
     const i64 a = c_.a.stride[0], b = c_.b.stride[0];
-    return {c_.a.first + i * a, c_.b.first + (lag + i) * b, a, b, c_.step[0] * b};
+    return {c_.a.first + i * a, c_.b.first + (c_.lag(0, m) + i) * b, a, b, c_.step[0] * b};
   }
 
-  // What the sums have in common is added first, then what comes before it, then what comes after.
+  template <class Sums>
+  i64 together(i64 m) const {
+    Sums all;
+    all.template add<Order.common>(from(m, 0), c_.a.length[0]);
+    all.store_to(at(m), c_.z.stride[0], 0);
+    return Sums::size;
+  }
+
+  // What the four sums have in common is added first, then what comes before it, then what comes
+  // after.
   template <class Sums>
   i64 group(i64 m) const {
-    constexpr int size = Sums::size;
-    const i64 stride = c_.z.stride[0];
-    const overlap first = c_.overlap_at(0, m), last = c_.overlap_at(0, m + size - 1);
-    if (first.begin >= last.end) {
-      for (int i = 0; i < size; i++) *at(m + i) = T(sum(c_.overlap_at(0, m + i)));
-      return size;
+    const span common = {c_.overlap(0, m).begin, c_.overlap(0, m + 3).end};
+    W value[4];
+    if (common.begin < common.end) {
+      Sums all;
+      all.template add<Order.common>(from(m, common.begin), common.count());
+      all.store_to(value, 1, 1);
     }
-    Sums common;
-    common.template add<Order.common>(from(first.begin, first.lag), last.end - first.begin);
-    if (first.begin == last.begin && first.end == last.end) {
-      common.store_to(at(m), stride, stride);
-      return size;
+    for (int r = 0; r < 4; r++) {
+      const span own = c_.overlap(0, m + r);
+      *at(m + r) = T(common.begin < common.end ? value[r] + sum(m + r, {own.begin, common.begin}) +
+                                                     sum(m + r, {common.end, own.end})
+                                               : sum(m + r, own));
     }
-    W value[size];
-    common.store_to(value, 1, 1);
-    for (int i = 0; i < size; i++) {
-      const overlap o = c_.overlap_at(0, m + i);
-      *at(m + i) = T(value[i] + sum({o.lag, o.begin, first.begin}) + sum({o.lag, last.end, o.end}));
-    }
-    return size;
+    return 4;
   }
 
   // A sum of up to four products begins with the first one, not with zero: the sign of a zero
   // tells.
-  W sum(const overlap& o) const {
+  W sum(i64 m, const span& range) const {
     using single = sums<W, 1, 1, 1>;
-    const products<T, Order.dense> x = from(o.begin, o.lag);
-    const i64 count = o.count();
+    const products<T, Order.dense> x = from(m, range.begin);
+    const i64 count = range.count();
     single result;
     if (count == 4 && Order.four_in_line != four::in_turn) {
       result = single::template pairs<Order.four_in_line>(x);

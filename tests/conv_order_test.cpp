@@ -64,17 +64,14 @@ W add(W total, const std::vector<W>& p, const rule& r) {
   if (p.size() == 4 && r.four == alternate) return total + ((p[0] + p[2]) + (p[1] + p[3]));
   const std::size_t partials = std::size_t(r.partials);
   const std::size_t shared = p.size() < r.from ? 0 : p.size() / r.block * r.block;
-  std::vector<W> s(partials, W(0));
-  s[0] = total;
-  for (std::size_t t = 0; t < shared; t++) s[t % partials] += p[t];
-  if (partials == 8)
-    total = ((s[0] + s[4]) + (s[2] + s[6])) + ((s[1] + s[5]) + (s[3] + s[7]));
-  else if (partials == 4)
-    total = (s[0] + s[2]) + (s[1] + s[3]);
-  else if (partials == 2)
-    total = s[0] + s[1];
-  else
+  if (shared > 0) {
+    std::vector<W> s(partials, W(0));
+    s[0] = total;
+    for (std::size_t t = 0; t < shared; t++) s[t % partials] += p[t];
+    for (std::size_t half = partials / 2; half > 0; half /= 2)
+      for (std::size_t i = 0; i < half; i++) s[i] += s[i + half];
     total = s[0];
+  }
   for (std::size_t t = shared; t < p.size(); t++) total += p[t];
   return total;
 }
@@ -234,7 +231,7 @@ class ConvOrder : public testing::Test {
                    [&](const indices& m) { expected[std::size_t(c.z.place(m))] = result(m); });
     ASSERT_EQ((execute<T, W>(c, x.data(), y.data(), z.data())), 0);
     for (i64 i = 0; i < z.size(); i++)
-      ASSERT_TRUE(same_bits(z[i], expected[std::size_t(i)])) << "cell " << i << " of " << z.size();
+      ASSERT_TRUE(same_bits(z[i], expected[std::size_t(i)])) << "cell " << i << " of " << z.size() << " " << c.kind << " nx " << c.x.length[0] << " ny " << c.y.length[0] << " start " << c.start[0] << " " << real(z[i]) << " " << real(expected[std::size_t(i)]);
   }
 };
 TYPED_TEST_SUITE(ConvOrder, all_precisions);

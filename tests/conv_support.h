@@ -48,13 +48,15 @@ struct layout {
   }
 };
 
-// The cells between the elements are NaN, so that reading or writing one shows.
+// The cells between the elements are NaN, so that reading or writing one shows. Every fourth seed
+// gives zeros, whose signs depend on how a sum begins.
 template <class T>
 std::vector<T> filled(const layout& l, unsigned seed) {
   std::vector<T> cells(std::size_t(l.cells()), nan_value<T>());
   std::mt19937 random(seed);
   for_each_index(l.length, [&](const indices& i) {
-    cells[std::size_t(l.place(i))] = random_value<T>(random);
+    const T value = random_value<T>(random);
+    cells[std::size_t(l.place(i))] = seed % 4 ? value : real_of<T>(0) * value;
   });
   return cells;
 }
