@@ -231,7 +231,9 @@ struct split_factor<complex<R>> {
 
   split_factor() = default;
   split_factor(complex<R> f) : re(repeated<R>(f.re)), im(repeated<R>(f.im)) {}
-  pack<R> operator*(pack<R> v) const { return subtract_add<R>(re * v, im * exchanged(v)); }
+  QVX_INLINE pack<R> operator*(pack<R> v) const {
+    return subtract_add<R>(re * v, im * exchanged(v));
+  }
 };
 
 }  // namespace qvx
