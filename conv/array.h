@@ -54,25 +54,46 @@ inline shape dense(shape s) {
   return s;
 }
 
-// Calls body(a, b) for each index of `count` dimensions, the first one fastest, with the places
-// that the index has in two arrays.
-template <class Body>
-void each_index(int count, const i64* length, const i64* a_stride, const i64* b_stride,
-                const Body& body, i64 a = 0, i64 b = 0) {
-  if (count == 0) return body(a, b);
-  const int last = count - 1;
-  for (i64 i = 0; i < length[last]; i++)
-    each_index(last, length, a_stride, b_stride, body, a + i * a_stride[last],
-               b + i * b_stride[last]);
-}
+// Goes through the indices of some dimensions, the first one fastest, and tells the places that
+// each has in two arrays:
+//
+//   walk at(...);
+//   do ... while (at.next());
+class walk {
+ public:
+  walk(int dimensions, const i64* length, const i64* a_stride, const i64* b_stride)
+      : dimensions_(dimensions), length_(length), a_stride_(a_stride), b_stride_(b_stride) {
+    std::fill_n(index_, dimensions, 0);
+  }
+
+  i64 a = 0, b = 0;
+
+  bool next() {
+    for (int d = 0; d < dimensions_; d++) {
+      a += a_stride_[d], b += b_stride_[d];
+      if (++index_[d] < length_[d]) return true;
+      a -= length_[d] * a_stride_[d], b -= length_[d] * b_stride_[d];
+      index_[d] = 0;
+    }
+    return false;
+  }
+
+ private:
+  int dimensions_;
+  const i64 *length_, *a_stride_, *b_stride_;
+  i64 index_[most_dimensions];
+};
 
 // Copies an array to one of the same lengths.
 template <class S, class T>
 void copy(const array<S>& from, const array<T>& to) {
-  each_index(from.rank - 1, from.length + 1, from.stride + 1, to.stride + 1, [&](i64 a, i64 b) {
+  walk row(from.rank - 1, from.length + 1, from.stride + 1, to.stride + 1);
+  do {
+    const S* const source = from.first + row.a;
+    T* const destination = to.first + row.b;
     for (i64 i = 0; i < from.length[0]; i++)
-      to.first[b + i * to.stride[0]] = T(from.first[a + i * from.stride[0]]);
-  });
+      destination[i * to.stride[0]] = T(source[i * from.stride[0]]);
+  } while (row.next());
 }
 
 }  // namespace qvx::conv

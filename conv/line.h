@@ -79,8 +79,8 @@ class line {
     } else if (count > 4) {
       result.template add<Order.line>(x, count);
     } else if (count > 0) {
-      result = single::product(x, 0);
-      for (i64 t = 1; t < count; t++) result += single::product(x, t);
+      result.template take<true>(x, 0);
+      for (i64 t = 1; t < count; t++) result.take(x, t);
     }
     W value;
     result.store_to(&value, 1, 1);

@@ -36,7 +36,7 @@ class planes {
     }
   }
 
-  // Rows go by in groups of four, and the last ones singly.
+  // Results go by in groups of four rows, and the last rows singly.
   void rows(const place& at) const {
     const i64 count = c_.z.length[1];
     i64 m = 0;
@@ -44,58 +44,81 @@ class planes {
     for (; m < count; m++) columns<1>(at, m);
   }
 
+  // The rows of a that count for neighbouring rows of results. What they have in common is one
+  // running sum for each result, what comes before and after it is added plane by plane.
+  template <int Rows>
+  struct row_group {
+    i64 m;
+    span common, before[Rows], after[Rows];
+    bool all_common;
+  };
+
+  template <int Rows>
+  row_group<Rows> group_at(i64 m) const {
+    const span first = c_.overlap(1, m), last = c_.overlap(1, m + Rows - 1);
+    const bool any = Rows > 1 && first.begin < last.end;
+    row_group<Rows> g = {m, {first.begin, any ? last.end : first.begin}, {}, {}, false};
+    for (int r = 0; r < Rows; r++) {
+      const span own = c_.overlap(1, m + r);
+      g.before[r] = {own.begin, any ? first.begin : own.end};
+      g.after[r] = {any ? last.end : own.end, own.end};
+    }
+    g.all_common = any && first.begin == last.begin && first.end == last.end;
+    return g;
+  }
+
   template <int Rows>
   void columns(const place& at, i64 m) const {
+    const row_group<Rows> group = group_at<Rows>(m);
     const i64 count = c_.z.length[0];
     i64 u = 0;
     if constexpr (Order.dense)
       if (c_.step[0] == 1) {
         constexpr int pack = width<W>;
         const span whole = c_.whole(0);
-        for (; u < whole.begin; u++) results<sums<W, Rows, 1, 1>>(at, m, u);
-        for (; u + 2 * pack <= whole.end; u += 2 * pack) results<sums<W, Rows, 2, pack>>(at, m, u);
-        for (; u + pack <= whole.end; u += pack) results<sums<W, Rows, 1, pack>>(at, m, u);
+        for (; u < whole.begin; u++) results<sums<W, Rows, 1, 1>>(at, group, u);
+        for (; u + 2 * pack <= whole.end; u += 2 * pack)
+          results<sums<W, Rows, 2, pack>>(at, group, u);
+        for (; u + pack <= whole.end; u += pack) results<sums<W, Rows, 1, pack>>(at, group, u);
       }
-    for (; u < count; u++) results<sums<W, Rows, 1, 1>>(at, m, u);
+    for (; u < count; u++) results<sums<W, Rows, 1, 1>>(at, group, u);
   }
 
-  // The results u, u + 1, ... of some rows. What their sums have in common along dimension 1 is one
-  // running sum for each; what comes before and after it is added plane by plane.
   template <class Sums>
-  void results(const place& plane, i64 m, i64 u) const {
-    constexpr int rows = Sums::rows;
+  void results(const place& plane, const row_group<Sums::rows>& group, i64 u) const {
     const place at = moved(plane, 0, u);
     const i64 count = c_.overlap(0, u).count();
-    const span common = {c_.overlap(1, m).begin, c_.overlap(1, m + rows - 1).end};
-    const bool any = rows > 1 && common.begin < common.end;
     Sums total;
-    if (any)
-      each_plane([&](i64 a, i64 b) {
-        Sums sum = total;
-        for (i64 i = common.begin; i < common.end; i++)
-          sum.template add<in_turn>(row_at(at, a, b, i, m), count);
-        total = sum;
-      });
-    unroll<rows>([&](auto r) {
-      const span own = c_.overlap(1, m + r);
-      const auto add = [&](i64 begin, i64 end) {
-        add_planes<Sums::count>(total.at[r], at, {begin, end}, m + r, count);
-      };
-      add(own.begin, any ? common.begin : own.end);
-      add(any ? common.end : own.end, own.end);
+    if (group.common.count()) {
+      walk planes = each_plane();
+      do
+        each_row(at, planes, group.common, group.m,
+                 [&](const auto& row) QVX_INLINE { total.template add<in_turn>(row, count); });
+      while (planes.next());
+    }
+    if (!group.all_common) total = with_edges(total, at, group, count);
+    total.store_to(at.z + group.m * c_.z.stride[1], c_.z.stride[0], c_.z.stride[1]);
+  }
+
+  template <class Sums>
+  __attribute__((noinline)) Sums with_edges(Sums total, const place& at,
+                                            const row_group<Sums::rows>& group, i64 count) const {
+    unroll<Sums::rows>([&](auto r) QVX_INLINE {
+      for (const span& rows : {group.before[r], group.after[r]})
+        if (rows.count()) add_planes<Sums::count>(total.at[r], at, rows, group.m + r, count);
     });
-    total.store_to(at.z + m * c_.z.stride[1], c_.z.stride[0], c_.z.stride[1]);
+    return total;
   }
 
   template <int Count, int Packs>
   void add_planes(pack<W> (&total)[Packs], const place& at, const span& rows, i64 m,
                   i64 count) const {
-    if (rows.begin < rows.end)
-      each_plane([&](i64 a, i64 b) {
-        sums<W, 1, Packs, Count> sum;
-        for (i64 i = rows.begin; i < rows.end; i++) add_row(sum, row_at(at, a, b, i, m), count);
-        unroll<Packs>([&](auto p) { total[p] += sum.at[0][p]; });
-      });
+    walk planes = each_plane();
+    do {
+      sums<W, 1, Packs, Count> sum;
+      each_row(at, planes, rows, m, [&](const auto& row) QVX_INLINE { add_row(sum, row, count); });
+      unroll<Packs>([&](auto p) QVX_INLINE { total[p] += sum.at[0][p]; });
+    } while (planes.next());
   }
 
   template <class Sums>
@@ -106,17 +129,20 @@ class planes {
       sum.template add<Order.row>(row, count);
   }
 
-  // Row i of a with its partner for the results of row m, in a plane that lies so far from the
-  // first.
-  products<T, Order.dense> row_at(const place& at, i64 a, i64 b, i64 i, i64 m) const {
-    const i64 a_row = c_.a.stride[1], b_row = c_.b.stride[1];
-    return {at.a + a + i * a_row, at.b + b + (c_.lag(1, m) + i) * b_row, c_.a.stride[0],
-            c_.b.stride[0], c_.step[1] * b_row};
-  }
+  walk each_plane() const { return {c_.a.rank - 2, depth_, c_.a.stride + 2, c_.b.stride + 2}; }
 
+  // Calls body for some rows of a plane of a, with their partners for the results of row m.
   template <class Body>
-  void each_plane(const Body& body) const {
-    each_index(c_.a.rank - 2, depth_, c_.a.stride + 2, c_.b.stride + 2, body);
+  QVX_INLINE void each_row(const place& at, const walk& plane, const span& rows, i64 m,
+                           const Body& body) const {
+    const i64 a_row = c_.a.stride[1], b_row = c_.b.stride[1];
+    products<T, Order.dense> row = {at.a + plane.a + rows.begin * a_row,
+                                    at.b + plane.b + (c_.lag(1, m) + rows.begin) * b_row,
+                                    c_.a.stride[0], c_.b.stride[0], c_.step[1] * b_row};
+    for (i64 i = rows.count(); i > 0; i--) {
+      body(row);
+      row.a += a_row, row.b += b_row;
+    }
   }
 
   const correlation<T>& c_;

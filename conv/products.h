@@ -44,23 +44,27 @@ struct sums {
     return *this;
   }
 
-  template <class P>
-  QVX_INLINE static sums product(const P& x, i64 t) {
-    sums result;
+  // Product t, alone or added to what is there.
+  template <bool Alone = false, class P>
+  QVX_INLINE void take(const P& x, i64 t) {
     const split_factor<W> factor = W(x.a_at(t));
     const auto* const b = x.b_at(t);
     each([&](auto r, auto p) QVX_INLINE {
-      result.at[r][p] = factor * load_as<W, Count>(b + r * x.row + p * Count);
+      const pack<W> product = factor * load_as<W, Count>(b + r * x.row + p * Count);
+      at[r][p] = Alone ? product : at[r][p] + product;
     });
-    return result;
   }
 
   // Four products as two pairs.
   template <four Order, class P>
   QVX_INLINE static sums pairs(const P& x) {
     constexpr int partner = Order == four::neighbours ? 1 : 2;
-    sums first = product(x, 0), second = product(x, 3 - partner);
-    return (first += product(x, partner)) += second += product(x, 3);
+    sums first, second;
+    first.template take<true>(x, 0);
+    first.take(x, partner);
+    second.template take<true>(x, 3 - partner);
+    second.take(x, 3);
+    return first += second;
   }
 
   // Adds `count` products in the order of a rule.
@@ -72,12 +76,12 @@ struct sums {
       if (const i64 shared = Rule.shared(count)) {
         sums partial[partials] = {*this};
         for (; t < shared; t += partials)
-          unroll<partials>([&](auto i) QVX_INLINE { partial[i] += product(x, t + i); });
+          unroll<partials>([&](auto i) QVX_INLINE { partial[i].take(x, t + i); });
         for (int half = partials / 2; half > 0; half /= 2)
           for (int i = 0; i < half; i++) partial[i] += partial[i + half];
         *this = partial[0];
       }
-    for (; t < count; t++) *this += product(x, t);
+    for (; t < count; t++) take(x, t);
   }
 
   // Neighbours lie `stride` elements apart.
