@@ -37,6 +37,14 @@ struct array : shape {
 
   i64 size() const { return conv::size(rank, length); }
 
+  // What has these indices in the last dimension.
+  array part(i64 begin, i64 end) const {
+    array other = *this;
+    other.first += begin * stride[rank - 1];
+    other.length[rank - 1] = end - begin;
+    return other;
+  }
+
   array flipped() const {
     array other = *this;
     for (int d = 0; d < rank; d++) {
@@ -95,5 +103,13 @@ void copy(const array<S>& from, const array<T>& to) {
       destination[i * to.stride[0]] = T(source[i * from.stride[0]]);
   } while (row.next());
 }
+
+// What a task works on: x, y and, for each dimension, which elements of the full result go to z.
+template <class T>
+struct operands {
+  array<const T> x, y;
+  array<T> z;
+  i64 start[most_dimensions], step[most_dimensions];
+};
 
 }  // namespace qvx::conv

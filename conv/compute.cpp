@@ -1,26 +1,50 @@
 #include "conv/compute.h"
 
+#include "conv/arrays_by_fft.h"
 #include "conv/direct.h"
+#include "conv/line_by_fft.h"
 
 namespace qvx::conv {
+namespace {
 
-template <class T, class W>
-i32 compute(const geometry& g, bool, const void* x, const void* y, void* z) {
-  correlation<T> c = {{g.x, static_cast<const T*>(x)},
-                      {g.y, static_cast<const T*>(y)},
-                      {g.z, static_cast<T*>(z)},
-                      {},
-                      {}};
-  std::copy_n(g.start, g.x.rank, c.start);
-  std::copy_n(g.step, g.x.rank, c.step);
-  return direct_sums<T, W>(c, g.convolution);
+// Whether direct sums are about as fast as transforms. They keep small whole numbers exact, too.
+template <class T>
+bool is_short(const convolution<T>& c) {
+  i64 all = 1;
+  for (int d = 0; d < c.x.rank && all < 512; d++) all *= c.length(d);
+  return all < 512 || std::min({c.x.size(), c.y.size(), c.z.size()}) < 64;
 }
 
-template i32 compute<double, double>(const geometry&, bool, const void*, const void*, void*);
-template i32 compute<float, double>(const geometry&, bool, const void*, const void*, void*);
-template i32 compute<float, float>(const geometry&, bool, const void*, const void*, void*);
-template i32 compute<cdouble, cdouble>(const geometry&, bool, const void*, const void*, void*);
-template i32 compute<cfloat, cdouble>(const geometry&, bool, const void*, const void*, void*);
-template i32 compute<cfloat, cfloat>(const geometry&, bool, const void*, const void*, void*);
+}  // namespace
+
+template <class T, class W>
+i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z) {
+  operands<T> all = {{g.x, static_cast<const T*>(x)},
+                     {g.y, static_cast<const T*>(y)},
+                     {g.z, static_cast<T*>(z)},
+                     {},
+                     {}};
+  std::copy_n(g.start, g.x.rank, all.start);
+  std::copy_n(g.step, g.x.rank, all.step);
+  if (mode == direct && !g.convolution) return correlate_directly<T, W>({all});
+
+  // From here on a correlation is the convolution of x, flipped, with y.
+  if (!g.convolution) {
+    all.x = all.x.flipped();
+    for (int d = 0; d < g.x.rank; d++) all.start[d] += g.x.length[d] - 1;
+  }
+  const convolution<T> c = {all};
+  const bool line = g.x.rank == 1;
+  if (mode == direct || ((line || mode == automatic) && is_short(c)))
+    return convolve_directly<T, W>(c);
+  return line ? line_by_fft<T, W>(c) : arrays_by_fft<T, W>(c);
+}
+
+template i32 compute<double, double>(const geometry&, i32, const void*, const void*, void*);
+template i32 compute<float, double>(const geometry&, i32, const void*, const void*, void*);
+template i32 compute<float, float>(const geometry&, i32, const void*, const void*, void*);
+template i32 compute<cdouble, cdouble>(const geometry&, i32, const void*, const void*, void*);
+template i32 compute<cfloat, cdouble>(const geometry&, i32, const void*, const void*, void*);
+template i32 compute<cfloat, cfloat>(const geometry&, i32, const void*, const void*, void*);
 
 }  // namespace qvx::conv

@@ -13,8 +13,8 @@ struct geometry {
   i64 start[most_dimensions], step[most_dimensions];
 };
 
-// Elements of type T, arithmetic in W. By direct sums, else by the shortest way.
+// Elements of type T, arithmetic in W.
 template <class T, class W>
-i32 compute(const geometry& g, bool direct, const void* x, const void* y, void* z);
+i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z);
 
 }  // namespace qvx::conv

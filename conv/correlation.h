@@ -1,4 +1,4 @@
-// What direct sums compute: z(m) = sum over i of a(i) * b(lag + i), lag = start + m * step.
+// What direct sums compute: z(m) = sum over i of x(i) * y(lag + i), lag = start + m * step.
 #pragma once
 
 #include "conv/array.h"
@@ -11,23 +11,21 @@ struct span {
 };
 
 template <class T>
-struct correlation {
-  array<const T> a, b;
-  array<T> z;
-  i64 start[most_dimensions], step[most_dimensions];
+struct correlation : operands<T> {
+  using operands<T>::x, operands<T>::y, operands<T>::z, operands<T>::start, operands<T>::step;
 
-  i64 lag(int dimension, i64 m) const { return start[dimension] + m * step[dimension]; }
+  i64 lag(int d, i64 m) const { return start[d] + m * step[d]; }
 
-  // The indices of a that have a partner in b for result m.
-  span overlap(int dimension, i64 m) const {
-    const i64 by = lag(dimension, m);
-    return {std::max<i64>(0, -by), std::min(a.length[dimension], b.length[dimension] - by)};
+  // The indices of x that have a partner in y for result m.
+  span overlap(int d, i64 m) const {
+    const i64 by = lag(d, m);
+    return {std::max<i64>(0, -by), std::min(x.length[d], y.length[d] - by)};
   }
 
-  // The results that use all of a.
-  span whole(int dimension) const {
-    const i64 first = start[dimension], by = step[dimension], count = z.length[dimension];
-    const i64 last = b.length[dimension] - a.length[dimension] - first;
+  // The results that use all of x.
+  span whole(int d) const {
+    const i64 first = start[d], by = step[d], count = z.length[d];
+    const i64 last = y.length[d] - x.length[d] - first;
     const i64 begin = first < 0 ? std::min(count, (by - 1 - first) / by) : 0;
     const i64 end = last < 0 ? 0 : std::min(count, last / by + 1);
     return {begin, std::max(begin, end)};

@@ -1,6 +1,7 @@
 // Correlations and convolutions by direct sums.
 #pragma once
 
+#include "conv/convolution.h"
 #include "conv/line.h"
 #include "conv/memory.h"
 #include "conv/planes.h"
@@ -18,44 +19,54 @@ template <class T>
 bool make_dense(array<const T>& x, work_array<T>& memory) {
   memory = work_array<T>(x.size());
   if (!memory) return false;
-  const array<T> packed(dense(x), memory.get());
-  copy(x, packed);
-  x = array<const T>(packed, packed.first);
+  const array<T> copied(dense(x), memory.get());
+  copy(x, copied);
+  x = {copied, copied.first};
   return true;
 }
 
 template <class T, class W, sum_order Order>
 i32 add_up(const correlation<T>& c) {
-  if (c.a.rank == 1)
+  if (c.x.rank == 1)
     line<T, W, Order>(c).run();
   else
     planes<T, W, Order>(c).run();
   return success;
 }
 
-// Copies pay when their elements are used often enough. A convolution is the correlation of its
-// shorter operand, flipped, with the other one.
 template <class T, class W>
-i32 direct_sums(correlation<T> c, bool convolution) {
-  work_array<T> a_memory, b_memory;
-  const double results = double(c.z.size());
-  if (convolution) {
-    if (c.a.size() > c.b.size()) std::swap(c.a, c.b);
-    c.a = c.a.flipped();
-    for (int d = 0; d < c.a.rank; d++) c.start[d] -= c.a.length[d] - 1;
-    const bool often = results * double(c.a.size()) > 2 * double(c.b.size());
-    if (!make_dense(c.a, a_memory)) return no_memory;
-    if (often && !is_dense(c.b) && !make_dense(c.b, b_memory)) return no_memory;
-  } else {
-    const double a = double(c.a.size()), b = double(c.b.size());
-    const bool often = results * a >= 2 * b && results * b >= 2 * a;
-    if (often && !is_dense(c.a) && !make_dense(c.a, a_memory)) return no_memory;
-    if (often && !is_dense(c.b) && !make_dense(c.b, b_memory)) return no_memory;
-  }
-  if (c.a.stride[0] == 1 && c.b.stride[0] == 1)
+i32 add_up(const correlation<T>& c, layout strided) {
+  if (c.x.stride[0] == 1 && c.y.stride[0] == 1)
     return add_up<T, W, order_for<T, W>(layout::dense)>(c);
-  return convolution ? add_up<T, W, order_for<T, W>(layout::strided_convolution)>(c)
-                     : add_up<T, W, order_for<T, W>(layout::strided_correlation)>(c);
+  return strided == layout::strided_correlation
+             ? add_up<T, W, order_for<T, W>(layout::strided_correlation)>(c)
+             : add_up<T, W, order_for<T, W>(layout::strided_convolution)>(c);
+}
+
+// Operands with gaps are copied when their elements are used often enough.
+template <class T, class W>
+i32 correlate_directly(correlation<T> c) {
+  const double x = double(c.x.size()), y = double(c.y.size()), z = double(c.z.size());
+  work_array<T> x_memory, y_memory;
+  if (2 * y <= z * x && 2 * x <= z * y) {
+    if (!is_dense(c.x) && !make_dense(c.x, x_memory)) return no_memory;
+    if (!is_dense(c.y) && !make_dense(c.y, y_memory)) return no_memory;
+  }
+  return add_up<T, W>(c, layout::strided_correlation);
+}
+
+// A convolution is the correlation of its shorter operand, flipped, with the other one.
+template <class T, class W>
+i32 convolve_directly(const convolution<T>& both) {
+  correlation<T> c = {both};
+  if (c.x.size() > c.y.size()) std::swap(c.x, c.y);
+  for (int d = 0; d < c.x.rank; d++) c.start[d] -= c.x.length[d] - 1;
+  c.x = c.x.flipped();
+  const bool often = double(c.z.size()) * double(c.x.size()) > 2 * double(c.y.size());
+  work_array<T> x_memory, y_memory;
+  if (!make_dense(c.x, x_memory)) return no_memory;
+  if (often && !is_dense(c.y) && !make_dense(c.y, y_memory)) return no_memory;
+  return add_up<T, W>(c, layout::strided_convolution);
 }
 
 }  // namespace qvx::conv

@@ -63,14 +63,13 @@ i32 run(const conv_task& task, const void* x, const i32* x_stride, const void* y
   if (task.rank < 1 || task.rank > most_dimensions) return bad_rank;
   const geometry g = unpack(task, x_stride, y_stride, z_stride);
   if (const i32 fault = check(g, x, y, z)) return fault;
-  const bool sums = task.mode == direct;
   if (task.domain == complex_data)
-    return !single_data  ? compute<cdouble, cdouble>(g, sums, x, y, z)
-           : single_sums ? compute<cfloat, cfloat>(g, sums, x, y, z)
-                         : compute<cfloat, cdouble>(g, sums, x, y, z);
-  return !single_data  ? compute<double, double>(g, sums, x, y, z)
-         : single_sums ? compute<float, float>(g, sums, x, y, z)
-                       : compute<float, double>(g, sums, x, y, z);
+    return !single_data  ? compute<cdouble, cdouble>(g, task.mode, x, y, z)
+           : single_sums ? compute<cfloat, cfloat>(g, task.mode, x, y, z)
+                         : compute<cfloat, cdouble>(g, task.mode, x, y, z);
+  return !single_data  ? compute<double, double>(g, task.mode, x, y, z)
+         : single_sums ? compute<float, float>(g, task.mode, x, y, z)
+                       : compute<float, double>(g, task.mode, x, y, z);
 }
 
 i32 exec(conv_task* task, const void* x, const i32* x_stride, const void* y, const i32* y_stride,

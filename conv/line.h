@@ -11,7 +11,7 @@ class line {
  public:
   explicit line(const correlation<T>& c) : c_(c) {}
 
-  // Results go by in groups of four, and the last ones singly. Where all of a counts, several
+  // Results go by in groups of four, and the last ones singly. Where all of x counts, several
   // groups go together.
   void run() const {
     constexpr int packs = 4 / width<W>, groups = std::max(1, 8 / (packs * Order.common.partials));
@@ -33,16 +33,16 @@ class line {
  private:
   T* at(i64 m) const { return c_.z.first + m * c_.z.stride[0]; }
 
-  // The products of result m and its neighbours, from a(i) on.
+  // The products of result m and its neighbours, from x(i) on.
   products<T, Order.dense> from(i64 m, i64 i) const {
-    const i64 a = c_.a.stride[0], b = c_.b.stride[0];
-    return {c_.a.first + i * a, c_.b.first + (c_.lag(0, m) + i) * b, a, b, c_.step[0] * b};
+    const i64 x = c_.x.stride[0], y = c_.y.stride[0];
+    return {c_.x.first + i * x, c_.y.first + (c_.lag(0, m) + i) * y, x, y, c_.step[0] * y};
   }
 
   template <class Sums>
   i64 together(i64 m) const {
     Sums all;
-    all.template add<Order.common>(from(m, 0), c_.a.length[0]);
+    all.template add<Order.common>(from(m, 0), c_.x.length[0]);
     all.store_to(at(m), c_.z.stride[0], 0);
     return Sums::size;
   }
@@ -71,16 +71,16 @@ class line {
   // tells.
   W sum(i64 m, const span& range) const {
     using single = sums<W, 1, 1, 1>;
-    const products<T, Order.dense> x = from(m, range.begin);
+    const products<T, Order.dense> terms = from(m, range.begin);
     const i64 count = range.count();
     single result;
     if (count == 4 && Order.four_in_line != four::in_turn) {
-      result = single::template pairs<Order.four_in_line>(x);
+      result = single::template pairs<Order.four_in_line>(terms);
     } else if (count > 4) {
-      result.template add<Order.line>(x, count);
+      result.template add<Order.line>(terms, count);
     } else if (count > 0) {
-      result.template take<true>(x, 0);
-      for (i64 t = 1; t < count; t++) result.take(x, t);
+      result.template take<true>(terms, 0);
+      for (i64 t = 1; t < count; t++) result.take(terms, t);
     }
     W value;
     result.store_to(&value, 1, 1);

@@ -12,18 +12,18 @@ class planes {
  public:
   explicit planes(const correlation<T>& c) : c_(c) {}
 
-  void run() { planes_of(c_.a.rank - 1, {c_.a.first, c_.b.first, c_.z.first}); }
+  void run() { planes_of(c_.x.rank - 1, {c_.x.first, c_.y.first, c_.z.first}); }
 
  private:
   // The first elements that count for some results, and the results.
   struct place {
-    const T *a, *b;
+    const T *x, *y;
     T* z;
   };
 
   place moved(const place& from, int d, i64 m) const {
     const i64 i = c_.overlap(d, m).begin;
-    return {from.a + i * c_.a.stride[d], from.b + (c_.lag(d, m) + i) * c_.b.stride[d],
+    return {from.x + i * c_.x.stride[d], from.y + (c_.lag(d, m) + i) * c_.y.stride[d],
             from.z + m * c_.z.stride[d]};
   }
 
@@ -44,7 +44,7 @@ class planes {
     for (; m < count; m++) columns<1>(at, m);
   }
 
-  // The rows of a that count for neighbouring rows of results. What they have in common is one
+  // The rows of x that count for neighbouring rows of results. What they have in common is one
   // running sum for each result, what comes before and after it is added plane by plane.
   template <int Rows>
   struct row_group {
@@ -129,19 +129,19 @@ class planes {
       sum.template add<Order.row>(row, count);
   }
 
-  walk each_plane() const { return {c_.a.rank - 2, depth_, c_.a.stride + 2, c_.b.stride + 2}; }
+  walk each_plane() const { return {c_.x.rank - 2, depth_, c_.x.stride + 2, c_.y.stride + 2}; }
 
-  // Calls body for some rows of a plane of a, with their partners for the results of row m.
+  // Calls body for some rows of a plane of x, with their partners for the results of row m.
   template <class Body>
   QVX_INLINE void each_row(const place& at, const walk& plane, const span& rows, i64 m,
                            const Body& body) const {
-    const i64 a_row = c_.a.stride[1], b_row = c_.b.stride[1];
-    products<T, Order.dense> row = {at.a + plane.a + rows.begin * a_row,
-                                    at.b + plane.b + (c_.lag(1, m) + rows.begin) * b_row,
-                                    c_.a.stride[0], c_.b.stride[0], c_.step[1] * b_row};
+    const i64 x_row = c_.x.stride[1], y_row = c_.y.stride[1];
+    products<T, Order.dense> row = {at.x + plane.a + rows.begin * x_row,
+                                    at.y + plane.b + (c_.lag(1, m) + rows.begin) * y_row,
+                                    c_.x.stride[0], c_.y.stride[0], c_.step[1] * y_row};
     for (i64 i = rows.count(); i > 0; i--) {
       body(row);
-      row.a += a_row, row.b += b_row;
+      row.x += x_row, row.y += y_row;
     }
   }
 

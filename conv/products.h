@@ -8,15 +8,15 @@
 
 namespace qvx::conv {
 
-// The products a(t) * b(t) of a sum, from t = 0 on. Neighbouring results have theirs one element on
-// in b, those of the next row `row` elements.
+// The products x(t) * y(t) of a sum, from t = 0 on. Neighbouring results have theirs one element on
+// in y, those of the next row `row` elements.
 template <class T, bool Dense>
 struct products {
-  const T *a, *b;
-  i64 a_stride, b_stride, row;
+  const T *x, *y;
+  i64 x_stride, y_stride, row;
 
-  T a_at(i64 t) const { return a[Dense ? t : t * a_stride]; }
-  const T* b_at(i64 t) const { return b + (Dense ? t : t * b_stride); }
+  T x_at(i64 t) const { return x[Dense ? t : t * x_stride]; }
+  const T* y_at(i64 t) const { return y + (Dense ? t : t * y_stride); }
 };
 
 // The first `Count` elements of a pack of W.
@@ -46,42 +46,42 @@ struct sums {
 
   // Product t, alone or added to what is there.
   template <bool Alone = false, class P>
-  QVX_INLINE void take(const P& x, i64 t) {
-    const split_factor<W> factor = W(x.a_at(t));
-    const auto* const b = x.b_at(t);
+  QVX_INLINE void take(const P& terms, i64 t) {
+    const split_factor<W> factor = W(terms.x_at(t));
+    const auto* const y = terms.y_at(t);
     each([&](auto r, auto p) QVX_INLINE {
-      const pack<W> product = factor * load_as<W, Count>(b + r * x.row + p * Count);
+      const pack<W> product = factor * load_as<W, Count>(y + r * terms.row + p * Count);
       at[r][p] = Alone ? product : at[r][p] + product;
     });
   }
 
   // Four products as two pairs.
   template <four Order, class P>
-  QVX_INLINE static sums pairs(const P& x) {
+  QVX_INLINE static sums pairs(const P& terms) {
     constexpr int partner = Order == four::neighbours ? 1 : 2;
     sums first, second;
-    first.template take<true>(x, 0);
-    first.take(x, partner);
-    second.template take<true>(x, 3 - partner);
-    second.take(x, 3);
+    first.template take<true>(terms, 0);
+    first.take(terms, partner);
+    second.template take<true>(terms, 3 - partner);
+    second.take(terms, 3);
     return first += second;
   }
 
   // Adds `count` products in the order of a rule.
   template <sum_rule Rule, class P>
-  QVX_INLINE void add(const P& x, i64 count) {
+  QVX_INLINE void add(const P& terms, i64 count) {
     constexpr int partials = Rule.partials;
     i64 t = 0;
     if constexpr (partials > 1)
       if (const i64 shared = Rule.shared(count)) {
         sums partial[partials] = {*this};
         for (; t < shared; t += partials)
-          unroll<partials>([&](auto i) QVX_INLINE { partial[i].take(x, t + i); });
+          unroll<partials>([&](auto i) QVX_INLINE { partial[i].take(terms, t + i); });
         for (int half = partials / 2; half > 0; half /= 2)
           for (int i = 0; i < half; i++) partial[i] += partial[i + half];
         *this = partial[0];
       }
-    for (; t < count; t++) take(x, t);
+    for (; t < count; t++) take(terms, t);
   }
 
   // Neighbours lie `stride` elements apart.

@@ -10,9 +10,9 @@ namespace qvx::fft {
 
 using i64 = std::int64_t;
 
-// The shortest fast length from n on: a multiple of 8 without primes above 5.
-constexpr i64 fast_length(i64 n) {
-  for (i64 m = (n + 7) / 8 * 8;; m += 8) {
+// The shortest fast length from n on: without primes above 5, and for long lines a multiple of 8.
+constexpr i64 fast_length(i64 n, i64 unit = 8) {
+  for (i64 m = (n + unit - 1) / unit * unit;; m += unit) {
     i64 rest = m;
     for (const int prime : {2, 3, 5})
       while (rest % prime == 0) rest /= prime;
