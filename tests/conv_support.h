@@ -110,19 +110,26 @@ i32 execute(const conv_case& c, const T* x, const T* y, T* z) {
   return status;
 }
 
-// Cases of any kind and layout whose results lie inside: lengths up to `most`, strides with gaps,
-// backwards and 0 for x and y.
+// Cases of any kind and layout whose results lie inside; strides have gaps, run backwards and are
+// sometimes 0 for x and y.
 class random_cases {
  public:
   explicit random_cases(unsigned seed) : random_(seed) {}
 
-  conv_case next(int rank, i32 most) {
+  conv_case next(int rank, i32 longest) {
+    indices x, y;
+    for (int d = 0; d < rank; d++)
+      x.push_back(between(1, longest)), y.push_back(between(1, longest));
+    return next(x, y);
+  }
+
+  conv_case next(const indices& x, const indices& y) {
     conv_case c;
     c.kind = between(1, 2);
-    c.x.length = c.y.length = c.z.length = c.start = c.step = indices(std::size_t(rank));
-    for (std::size_t d = 0; d < c.start.size(); d++) {
-      const i32 nx = c.x.length[d] = between(1, most), ny = c.y.length[d] = between(1, most);
-      const i32 first = c.kind == conv::correlate ? 1 - nx : 0, last = first + nx + ny - 2;
+    c.x.length = x, c.y.length = y;
+    c.z.length = c.start = c.step = indices(x.size());
+    for (std::size_t d = 0; d < x.size(); d++) {
+      const i32 first = c.kind == conv::correlate ? 1 - x[d] : 0, last = first + x[d] + y[d] - 2;
       c.step[d] = std::max(between(-2, 3), 1);
       c.start[d] = between(0, 1) ? first : between(first, last);
       const i32 room = (last - c.start[d]) / c.step[d] + 1;
