@@ -92,16 +92,20 @@ class walk {
   i64 index_[most_dimensions];
 };
 
+template <class S, class T>
+void copy_line(i64 count, const S* from, i64 from_stride, T* to, i64 to_stride) {
+  if constexpr (std::is_same_v<std::remove_const_t<S>, T>)
+    if (from_stride == 1 && to_stride == 1) return void(std::copy_n(from, count, to));
+  for (i64 i = 0; i < count; i++) to[i * to_stride] = T(from[i * from_stride]);
+}
+
 // Copies an array to one of the same lengths.
 template <class S, class T>
 void copy(const array<S>& from, const array<T>& to) {
-  walk row(from.rank - 1, from.length + 1, from.stride + 1, to.stride + 1);
-  do {
-    const S* const source = from.first + row.a;
-    T* const destination = to.first + row.b;
-    for (i64 i = 0; i < from.length[0]; i++)
-      destination[i * to.stride[0]] = T(source[i * from.stride[0]]);
-  } while (row.next());
+  walk line(from.rank - 1, from.length + 1, from.stride + 1, to.stride + 1);
+  do
+    copy_line(from.length[0], from.first + line.a, from.stride[0], to.first + line.b, to.stride[0]);
+  while (line.next());
 }
 
 // What a task works on: x, y and, for each dimension, which elements of the full result go to z.

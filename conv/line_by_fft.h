@@ -59,7 +59,7 @@ void load_part(const array<const T>& x, i64 first, i64 count, W* to) {
   const i64 begin = std::clamp<i64>(-first, 0, count);
   const i64 end = std::clamp<i64>(x.length[0] - first, begin, count);
   std::fill(to, to + begin, W(0));
-  for (i64 i = begin; i < end; i++) to[i] = W(x.first[(first + i) * x.stride[0]]);
+  copy_line(end - begin, x.first + (first + begin) * x.stride[0], x.stride[0], to + begin, 1);
   std::fill(to + end, to + count, W(0));
 }
 
@@ -80,15 +80,14 @@ i32 line_by_fft(const convolution<T>& c) {
   if (!transform || !filter || !part) return transform_failed;
   load_part(x, 0, length, filter.get());
   transform.forward(filter.get());
-  i64 m = 0;
-  while (m < c.z.length[0]) {
+  for (i64 m = 0, results; m < c.z.length[0]; m += results) {
     const i64 k = start + m * step, first = whole ? 0 : k - overlap;
     load_part(y, first, length, part.get());
     transform.forward(part.get());
     transform.multiply(filter.get(), part.get());
     transform.backward(part.get());
-    for (i64 i = k - first; i < length && m < c.z.length[0]; i += step, m++)
-      c.z.first[m * c.z.stride[0]] = T(part[i]);
+    results = std::min(c.z.length[0] - m, (first + length - 1 - k) / step + 1);
+    copy_line(results, part.get() + k - first, step, c.z.first + m * c.z.stride[0], c.z.stride[0]);
   }
   return success;
 }
