@@ -97,4 +97,22 @@ TYPED_TEST(Conv, Arrays) {
                      6);
 }
 
+// However the core shares out the work.
+TYPED_TEST(Conv, Threads) {
+  using T = typename TypeParam::data;
+  using W = typename TypeParam::sums;
+  random_cases cases(4);
+  for (int i = 0; i < 10; i++) {
+    conv_case c = cases.next({7, 9, 1 + i % 3}, {11, 6, 5});
+    c.mode = conv::by_fft;
+    const auto x = filled<T>(c.x, 1), y = filled<T>(c.y, 2);
+    std::vector<T> z(std::size_t(c.z.cells()), T(0)), shared = z;
+    EXPECT_EQ((execute<T, W>(c, x.data(), y.data(), z.data())), 0);
+    core::threads() = {3, false};
+    EXPECT_EQ((execute<T, W>(c, x.data(), y.data(), shared.data())), 0);
+    core::threads() = {};
+    for (std::size_t k = 0; k < z.size(); k++) ASSERT_TRUE(same_bits(z[k], shared[k])) << k;
+  }
+}
+
 }  // namespace
