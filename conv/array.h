@@ -76,7 +76,10 @@ class walk {
 
   i64 a = 0, b = 0;
 
-  bool next() {
+  bool next() { return dimensions_ > 0 && advance(); }
+
+ private:
+  bool advance() {
     for (int d = 0; d < dimensions_; d++) {
       a += a_stride_[d], b += b_stride_[d];
       if (++index_[d] < length_[d]) return true;
@@ -86,7 +89,6 @@ class walk {
     return false;
   }
 
- private:
   int dimensions_;
   const i64 *length_, *a_stride_, *b_stride_;
   i64 index_[most_dimensions];

@@ -21,7 +21,7 @@ class planes {
     T* z;
   };
 
-  place moved(const place& from, int d, i64 m) const {
+  QVX_INLINE place moved(const place& from, int d, i64 m) const {
     const i64 i = c_.overlap(d, m).begin;
     return {from.x + i * c_.x.stride[d], from.y + (c_.lag(d, m) + i) * c_.y.stride[d],
             from.z + m * c_.z.stride[d]};
