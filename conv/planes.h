@@ -27,6 +27,10 @@ class planes {
             from.z + m * c_.z.stride[d]};
   }
 
+  static place moved(const place& from, const walk& plane) {
+    return {from.x + plane.a, from.y + plane.b, from.z};
+  }
+
   // The last dimension is the outermost one.
   void planes_of(int d, const place& at) {
     if (d == 1) return rows(at);
@@ -76,73 +80,96 @@ class planes {
       if (c_.step[0] == 1) {
         constexpr int pack = width<W>;
         const span whole = c_.whole(0);
-        for (; u < whole.begin; u++) results<sums<W, Rows, 1, 1>>(at, group, u);
-        for (; u + 2 * pack <= whole.end; u += 2 * pack)
-          results<sums<W, Rows, 2, pack>>(at, group, u);
-        for (; u + pack <= whole.end; u += pack) results<sums<W, Rows, 1, pack>>(at, group, u);
+        for (; u < whole.begin; u++) results<sums<W, Rows, 1, 1>>(at, group, {u, u + 1});
+        u = results<sums<W, Rows, 2, pack>>(at, group, {u, whole.end});
+        u = results<sums<W, Rows, 1, pack>>(at, group, {u, whole.end});
       }
-    for (; u < count; u++) results<sums<W, Rows, 1, 1>>(at, group, u);
+    for (; u < count; u++) results<sums<W, Rows, 1, 1>>(at, group, {u, u + 1});
   }
 
-  template <class Sums>
-  void results(const place& plane, const row_group<Sums::rows>& group, i64 u) const {
-    const place at = moved(plane, 0, u);
-    const i64 count = c_.overlap(0, u).count();
-    Sums total;
-    if (group.common.count()) {
-      walk planes = each_plane();
-      do
-        each_row(at, planes, group.common, group.m,
-                 [&](const auto& row) QVX_INLINE { total.template add<in_turn>(row, count); });
-      while (planes.next());
+  // Rows of products: the first one, how many there are, and the steps from one to the next.
+  struct block {
+    products<T, Order.dense> row;
+    i64 rows, columns, x_step, y_step;
+
+    template <class Sums>
+    QVX_INLINE void add_to(Sums& total) const {
+      products<T, Order.dense> at = row;
+      for (i64 i = rows; i > 0; i--) {
+        total.template add<in_turn>(at, columns);
+        at.x += x_step, at.y += y_step;
+      }
     }
-    if (!group.all_common) total = with_edges(total, at, group, count);
-    total.store_to(at.z + group.m * c_.z.stride[1], c_.z.stride[0], c_.z.stride[1]);
+  };
+
+  // Neighbouring results that use the same columns of x, as many as fill whole packs. Tells where
+  // it stopped. Short sums feel everything that is done for each pack, so most of it is done
+  // before.
+  template <class Sums>
+  i64 results(const place& plane, const row_group<Sums::rows>& group, const span& range) const {
+    constexpr int size = Sums::size / Sums::rows;
+    const i64 stride = c_.z.stride[0], row = c_.z.stride[1];
+    const bool one_plane = c_.x.rank == 2 && group.all_common;
+    place at = moved(plane, 0, range.begin);
+    block common = {row_at(at, group.common.begin, group.m), group.common.count(),
+                    c_.overlap(0, range.begin).count(), c_.x.stride[1], c_.y.stride[1]};
+    at.z += group.m * row;
+    i64 u = range.begin;
+    for (; u + size <= range.end; u += size) {
+      Sums total;
+      common.add_to(total);
+      if (!one_plane) total = with_rest(total, at, group, common);
+      total.store_to(at.z, stride, row);
+      common.row.y += size, at.y += size, at.z += size * stride;
+    }
+    return u;
   }
 
+  // Adds the common rows of further planes, then all other rows.
   template <class Sums>
-  __attribute__((noinline)) Sums with_edges(Sums total, const place& at,
-                                            const row_group<Sums::rows>& group, i64 count) const {
+  __attribute__((noinline)) Sums with_rest(Sums total, const place& at,
+                                           const row_group<Sums::rows>& group, block common) const {
+    const products<T, Order.dense> first = common.row;
+    walk planes = each_plane();
+    while (planes.next()) {
+      common.row.x = first.x + planes.a, common.row.y = first.y + planes.b;
+      common.add_to(total);
+    }
     unroll<Sums::rows>([&](auto r) QVX_INLINE {
       for (const span& rows : {group.before[r], group.after[r]})
-        if (rows.count()) add_planes<Sums::count>(total.at[r], at, rows, group.m + r, count);
+        if (rows.count())
+          add_planes<Sums::count>(total.at[r], at, rows, group.m + r, common.columns);
     });
     return total;
   }
 
   template <int Count, int Packs>
   void add_planes(pack<W> (&total)[Packs], const place& at, const span& rows, i64 m,
-                  i64 count) const {
+                  i64 columns) const {
     walk planes = each_plane();
     do {
       sums<W, 1, Packs, Count> sum;
-      each_row(at, planes, rows, m, [&](const auto& row) QVX_INLINE { add_row(sum, row, count); });
+      for (i64 i = rows.begin; i < rows.end; i++)
+        add_row(sum, row_at(moved(at, planes), i, m), columns);
       unroll<Packs>([&](auto p) QVX_INLINE { total[p] += sum.at[0][p]; });
     } while (planes.next());
   }
 
   template <class Sums>
-  static void add_row(Sums& sum, const products<T, Order.dense>& row, i64 count) {
-    if (Order.four_in_row != four::in_turn && count == 4)
+  static void add_row(Sums& sum, const products<T, Order.dense>& row, i64 columns) {
+    if (Order.four_in_row != four::in_turn && columns == 4)
       sum += Sums::template pairs<Order.four_in_row>(row);
     else
-      sum.template add<Order.row>(row, count);
+      sum.template add<Order.row>(row, columns);
   }
 
   walk each_plane() const { return {c_.x.rank - 2, depth_, c_.x.stride + 2, c_.y.stride + 2}; }
 
-  // Calls body for some rows of a plane of x, with their partners for the results of row m.
-  template <class Body>
-  QVX_INLINE void each_row(const place& at, const walk& plane, const span& rows, i64 m,
-                           const Body& body) const {
+  // Row i of x, with its partner for the results of row m.
+  products<T, Order.dense> row_at(const place& at, i64 i, i64 m) const {
     const i64 x_row = c_.x.stride[1], y_row = c_.y.stride[1];
-    products<T, Order.dense> row = {at.x + plane.a + rows.begin * x_row,
-                                    at.y + plane.b + (c_.lag(1, m) + rows.begin) * y_row,
-                                    c_.x.stride[0], c_.y.stride[0], c_.step[1] * y_row};
-    for (i64 i = rows.count(); i > 0; i--) {
-      body(row);
-      row.x += x_row, row.y += y_row;
-    }
+    return {at.x + i * x_row, at.y + (c_.lag(1, m) + i) * y_row, c_.x.stride[0], c_.y.stride[0],
+            c_.step[1] * y_row};
   }
 
   const correlation<T>& c_;
