@@ -22,7 +22,7 @@ class line {
         const span whole = c_.whole(0);
         while (m + 4 <= count)
           if (m >= whole.begin && m + 4 * groups <= whole.end)
-            m += together<sums<W, 1, packs * groups, width<W>>>(m);
+            m = together<sums<W, 1, packs * groups, width<W>>>({m, whole.end});
           else
             m += group<sums<W, 1, packs, width<W>>>(m);
       }
@@ -39,12 +39,21 @@ class line {
     return {c_.x.first + i * x, c_.y.first + (c_.lag(0, m) + i) * y, x, y, c_.step[0] * y};
   }
 
+  // Results that use all of x, as many as there are sums for. Tells where it stopped. Short sums
+  // feel everything that is done for each pack, so most of it is done before.
   template <class Sums>
-  i64 together(i64 m) const {
-    Sums all;
-    all.template add<Order.common>(from(m, 0), c_.x.length[0]);
-    all.store_to(at(m), c_.z.stride[0], 0);
-    return Sums::size;
+  i64 together(const span& range) const {
+    const i64 count = c_.x.length[0], stride = c_.z.stride[0];
+    products<T, Order.dense> terms = from(range.begin, 0);
+    T* z = at(range.begin);
+    i64 m = range.begin;
+    for (; m + Sums::size <= range.end; m += Sums::size) {
+      Sums all;
+      all.template add<Order.common>(terms, count);
+      all.store_to(z, stride, 0);
+      terms.y += Sums::size, z += Sums::size * stride;
+    }
+    return m;
   }
 
   // What the four sums have in common is added first, then what comes before it, then what comes
