@@ -22,12 +22,16 @@ struct correlation : operands<T> {
     return {std::max<i64>(0, -by), std::min(x.length[d], y.length[d] - by)};
   }
 
-  // The results that use all of x.
-  span whole(int d) const {
+  // The results that use all of x, or all of y.
+  span whole_x(int d) const { return between(d, 0, y.length[d] - x.length[d]); }
+  span whole_y(int d) const { return between(d, y.length[d] - x.length[d], 0); }
+
+ private:
+  // The results with lags from `least` to `most`.
+  span between(int d, i64 least, i64 most) const {
     const i64 first = start[d], by = step[d], count = z.length[d];
-    const i64 last = y.length[d] - x.length[d] - first;
-    const i64 begin = first < 0 ? std::min(count, (by - 1 - first) / by) : 0;
-    const i64 end = last < 0 ? 0 : std::min(count, last / by + 1);
+    const i64 begin = first < least ? std::min(count, (least - first + by - 1) / by) : 0;
+    const i64 end = first > most ? 0 : std::min(count, (most - first) / by + 1);
     return {begin, std::max(begin, end)};
   }
 };

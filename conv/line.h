@@ -11,20 +11,23 @@ class line {
  public:
   explicit line(const correlation<T>& c) : c_(c) {}
 
-  // Results go by in groups of four, and the last ones singly. Where all of x counts, several
-  // groups go together.
+  // Results go by in groups of four, and the last ones singly. Where all of x or of y counts, the
+  // groups are alike and follow each other quickly.
   void run() const {
     constexpr int packs = 4 / width<W>, groups = std::max(1, 8 / (packs * Order.common.partials));
     const i64 count = c_.z.length[0];
     i64 m = 0;
     if constexpr (Order.dense)
       if (c_.step[0] == 1) {
-        const span whole = c_.whole(0);
+        using group_sums = sums<W, 1, packs, width<W>>;
+        const span all_x = c_.whole_x(0), all_y = c_.whole_y(0);
         while (m + 4 <= count)
-          if (m >= whole.begin && m + 4 * groups <= whole.end)
-            m = together<sums<W, 1, packs * groups, width<W>>>({m, whole.end});
+          if (m >= all_x.begin && m + 4 * groups <= all_x.end)
+            m = with_all_x<sums<W, 1, packs * groups, width<W>>>({m, all_x.end});
+          else if (m >= all_y.begin && m + 4 <= all_y.end && c_.y.length[0] > 3)
+            m = with_all_y<group_sums>({m, all_y.end});
           else
-            m += group<sums<W, 1, packs, width<W>>>(m);
+            m += group<group_sums>(m);
       }
     while (m + 4 <= count) m += group<sums<W, 4, 1, 1>>(m);
     for (; m < count; m++) *at(m) = T(sum(m, c_.overlap(0, m)));
@@ -39,10 +42,10 @@ class line {
     return {c_.x.first + i * x, c_.y.first + (c_.lag(0, m) + i) * y, x, y, c_.step[0] * y};
   }
 
-  // Results that use all of x, as many as there are sums for. Tells where it stopped. Short sums
-  // feel everything that is done for each pack, so most of it is done before.
+  // As many results as there are sums for. Tells where it stopped. Short sums feel everything that
+  // is done for each pack, so most of it is done before.
   template <class Sums>
-  i64 together(const span& range) const {
+  i64 with_all_x(const span& range) const {
     const i64 count = c_.x.length[0], stride = c_.z.stride[0];
     products<T, Order.dense> terms = from(range.begin, 0);
     T* z = at(range.begin);
@@ -52,6 +55,32 @@ class line {
       all.template add<Order.common>(terms, count);
       all.store_to(z, stride, 0);
       terms.y += Sums::size, z += Sums::size * stride;
+    }
+    return m;
+  }
+
+  // Groups of which all products but three for each result are common. The others are those of x
+  // with the ends of y, beside which zeros stand for what some results don't have. An infinite x
+  // turns them into NaN; then the group does without.
+  template <class Sums>
+  i64 with_all_y(const span& range) const {
+    const i64 common = c_.y.length[0] - 3, stride = c_.z.stride[0];
+    const T *const y = c_.y.first, *const last = y + common;
+    const T begin[] = {0, 0, 0, y[0], y[1], y[2]}, end[] = {last[0], last[1], last[2], 0, 0, 0};
+    products<T, Order.dense> terms = from(range.begin, -c_.lag(0, range.begin));
+    T* z = at(range.begin);
+    i64 m = range.begin;
+    for (; m + 4 <= range.end; m += 4) {
+      Sums all, before, after;
+      all.template add<Order.common>(terms, common);
+      before.template add<in_turn>(products<T, true>{terms.x - 3, begin, 1, 1, 0}, 3);
+      after.template add<in_turn>(products<T, true>{terms.x + common, end, 1, 1, 0}, 3);
+      (all += before) += after;
+      if (all.is_finite())
+        all.store_to(z, stride, 0);
+      else
+        group<Sums>(m);
+      terms.x -= 4, z += 4 * stride;
     }
     return m;
   }

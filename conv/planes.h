@@ -79,7 +79,7 @@ class planes {
     if constexpr (Order.dense)
       if (c_.step[0] == 1) {
         constexpr int pack = width<W>;
-        const span whole = c_.whole(0);
+        const span whole = c_.whole_x(0);
         for (; u < whole.begin; u++) results<sums<W, Rows, 1, 1>>(at, group, {u, u + 1});
         u = results<sums<W, Rows, 2, pack>>(at, group, {u, whole.end});
         u = results<sums<W, Rows, 1, pack>>(at, group, {u, whole.end});

@@ -84,6 +84,12 @@ struct sums {
     for (; t < count; t++) take(terms, t);
   }
 
+  bool is_finite() const {
+    pack<W> rest = {};
+    each([&](auto r, auto p) QVX_INLINE { rest += at[r][p] - at[r][p]; });
+    return add_places(rest) == 0;
+  }
+
   // Neighbours lie `stride` elements apart.
   template <class T>
   QVX_INLINE void store_to(T* z, i64 stride, i64 row) const {

@@ -49,14 +49,16 @@ struct layout {
 };
 
 // The cells between the elements are NaN, so that reading or writing one shows. Every fourth seed
-// gives zeros, whose signs depend on how a sum begins.
+// gives zeros, whose signs depend on how a sum begins, every seventh an infinity here and there.
 template <class T>
 std::vector<T> filled(const layout& l, unsigned seed) {
   std::vector<T> cells(std::size_t(l.cells()), nan_value<T>());
   std::mt19937 random(seed);
   for_each_index(l.length, [&](const indices& i) {
     const T value = random_value<T>(random);
-    cells[std::size_t(l.place(i))] = seed % 4 ? value : real_of<T>(0) * value;
+    const bool huge = seed % 7 == 0 && random() % 16 == 0;
+    const real_of<T> factor = huge ? std::numeric_limits<real_of<T>>::infinity() : seed % 4 != 0;
+    cells[std::size_t(l.place(i))] = factor * value;
   });
   return cells;
 }
