@@ -55,7 +55,6 @@ void measure_all() {
   measure<T>(conv::correlate, conv::direct, {10000}, {7});
   measure<T>(conv::correlate, conv::direct, {512, 512}, {7, 7});
   measure<T>(conv::convolve, conv::direct, {100}, {100});
-  measure<T>(conv::convolve, conv::direct, {30,30}, {30,30});
   measure<T>(conv::convolve, conv::by_fft, {1000}, {1000});
   measure<T>(conv::convolve, conv::by_fft, {100000}, {1000});
   measure<T>(conv::convolve, conv::by_fft, {300, 300}, {100, 100});

@@ -1,3 +1,4 @@
+// Chooses between direct sums and transforms.
 #include "conv/compute.h"
 
 #include "conv/arrays_by_fft.h"

@@ -231,10 +231,7 @@ class ConvOrder : public testing::Test {
                    [&](const indices& m) { expected[std::size_t(c.z.place(m))] = result(m); });
     ASSERT_EQ((execute<T, W>(c, x.data(), y.data(), z.data())), 0);
     for (i64 i = 0; i < z.size(); i++)
-      ASSERT_TRUE(same_bits(z[i], expected[std::size_t(i)]))
-          << "cell " << i << " of " << z.size() << " " << c.kind << " nx " << c.x.length[0]
-          << " ny " << c.y.length[0] << " start " << c.start[0] << " " << real(z[i]) << " "
-          << real(expected[std::size_t(i)]);
+      ASSERT_TRUE(same_bits(z[i], expected[std::size_t(i)])) << "cell " << i << " of " << z.size();
   }
 };
 TYPED_TEST_SUITE(ConvOrder, all_precisions);

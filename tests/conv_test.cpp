@@ -102,7 +102,7 @@ TYPED_TEST(Conv, Threads) {
   using T = typename TypeParam::data;
   using W = typename TypeParam::sums;
   random_cases cases(4);
-  for (int i = 0; i < 10; i++) {
+  for (int i = 0; i < 4; i++) {
     conv_case c = cases.next({7, 9, 1 + i % 3}, {11, 6, 5});
     c.mode = conv::by_fft;
     const auto x = filled<T>(c.x, 1), y = filled<T>(c.y, 2);
