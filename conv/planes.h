@@ -78,23 +78,35 @@ class planes {
     i64 u = 0;
     if constexpr (Order.dense)
       if (c_.step[0] == 1) {
-        constexpr int pack = width<W>;
-        const span whole = c_.whole_x(0);
-        for (; u < whole.begin; u++) results<sums<W, Rows, 1, 1>>(at, group, {u, u + 1});
-        u = results<sums<W, Rows, 2, pack>>(at, group, {u, whole.end});
-        u = results<sums<W, Rows, 1, pack>>(at, group, {u, whole.end});
+        const bool x_is_longer = c_.x.length[0] > c_.y.length[0];
+        const span whole = x_is_longer ? c_.whole_y(0) : c_.whole_x(0);
+        for (; u < whole.begin; u++) single_column(at, group, u);
+        u = x_is_longer ? packs_of_columns<mirrored<T>>(at, group, {u, whole.end})
+                        : packs_of_columns<products<T, true>>(at, group, {u, whole.end});
       }
-    for (; u < count; u++) results<sums<W, Rows, 1, 1>>(at, group, {u, u + 1});
+    for (; u < count; u++) single_column(at, group, u);
+  }
+
+  template <int Rows>
+  void single_column(const place& at, const row_group<Rows>& group, i64 u) const {
+    results<products<T, Order.dense>, sums<W, Rows, 1, 1>>(at, group, {u, u + 1});
+  }
+
+  template <class Terms, int Rows>
+  i64 packs_of_columns(const place& at, const row_group<Rows>& group, const span& range) const {
+    const i64 u = results<Terms, sums<W, Rows, 2, width<W>>>(at, group, range);
+    return results<Terms, sums<W, Rows, 1, width<W>>>(at, group, {u, range.end});
   }
 
   // Rows of products: the first one, how many there are, and the steps from one to the next.
+  template <class Terms>
   struct block {
-    products<T, Order.dense> row;
+    Terms row;
     i64 rows, columns, x_step, y_step;
 
     template <class Sums>
     QVX_INLINE void add_to(Sums& total) const {
-      products<T, Order.dense> at = row;
+      Terms at = row;
       for (i64 i = rows; i > 0; i--) {
         total.template add<in_turn>(at, columns);
         at.x += x_step, at.y += y_step;
@@ -102,34 +114,41 @@ class planes {
     }
   };
 
-  // Neighbouring results that use the same columns of x, as many as fill whole packs. Tells where
-  // it stopped. Short sums feel everything that is done for each pack, so most of it is done
+  // Neighbouring results that use all columns of x, or all of y, as many as fill whole packs. Tells
+  // where it stopped. Short sums feel everything that is done for each pack, so most of it is done
   // before.
-  template <class Sums>
+  template <class Terms, class Sums>
   i64 results(const place& plane, const row_group<Sums::rows>& group, const span& range) const {
     constexpr int size = Sums::size / Sums::rows;
+    constexpr bool in_x = std::is_same_v<Terms, mirrored<T>>;
     const i64 stride = c_.z.stride[0], row = c_.z.stride[1];
     const bool one_plane = c_.x.rank == 2 && group.all_common;
     place at = moved(plane, 0, range.begin);
-    block common = {row_at(at, group.common.begin, group.m), group.common.count(),
-                    c_.overlap(0, range.begin).count(), c_.x.stride[1], c_.y.stride[1]};
     at.z += group.m * row;
+    if (in_x) at.x -= size - 1, at.z += (size - 1) * stride;
+    block<Terms> common = {row_at<Terms>(at, group.common.begin, group.m), group.common.count(),
+                           c_.overlap(0, range.begin).count(), c_.x.stride[1], c_.y.stride[1]};
     i64 u = range.begin;
     for (; u + size <= range.end; u += size) {
       Sums total;
       common.add_to(total);
       if (!one_plane) total = with_rest(total, at, group, common);
-      total.store_to(at.z, stride, row);
-      common.row.y += size, at.y += size, at.z += size * stride;
+      total.store_to(at.z, in_x ? -stride : stride, row);
+      if (in_x)
+        common.row.x -= size, at.x -= size;
+      else
+        common.row.y += size, at.y += size;
+      at.z += size * stride;
     }
     return u;
   }
 
   // Adds the common rows of further planes, then all other rows.
-  template <class Sums>
+  template <class Terms, class Sums>
   __attribute__((noinline)) Sums with_rest(Sums total, const place& at,
-                                           const row_group<Sums::rows>& group, block common) const {
-    const products<T, Order.dense> first = common.row;
+                                           const row_group<Sums::rows>& group,
+                                           block<Terms> common) const {
+    const Terms first = common.row;
     walk planes = each_plane();
     while (planes.next()) {
       common.row.x = first.x + planes.a, common.row.y = first.y + planes.b;
@@ -138,25 +157,25 @@ class planes {
     unroll<Sums::rows>([&](auto r) QVX_INLINE {
       for (const span& rows : {group.before[r], group.after[r]})
         if (rows.count())
-          add_planes<Sums::count>(total.at[r], at, rows, group.m + r, common.columns);
+          add_planes<Terms, Sums::count>(total.at[r], at, rows, group.m + r, common.columns);
     });
     return total;
   }
 
-  template <int Count, int Packs>
+  template <class Terms, int Count, int Packs>
   void add_planes(pack<W> (&total)[Packs], const place& at, const span& rows, i64 m,
                   i64 columns) const {
     walk planes = each_plane();
     do {
       sums<W, 1, Packs, Count> sum;
       for (i64 i = rows.begin; i < rows.end; i++)
-        add_row(sum, row_at(moved(at, planes), i, m), columns);
+        add_row(sum, row_at<Terms>(moved(at, planes), i, m), columns);
       unroll<Packs>([&](auto p) QVX_INLINE { total[p] += sum.at[0][p]; });
     } while (planes.next());
   }
 
-  template <class Sums>
-  static void add_row(Sums& sum, const products<T, Order.dense>& row, i64 columns) {
+  template <class Sums, class Terms>
+  static void add_row(Sums& sum, const Terms& row, i64 columns) {
     if (Order.four_in_row != four::in_turn && columns == 4)
       sum += Sums::template pairs<Order.four_in_row>(row);
     else
@@ -166,7 +185,8 @@ class planes {
   walk each_plane() const { return {c_.x.rank - 2, depth_, c_.x.stride + 2, c_.y.stride + 2}; }
 
   // Row i of x, with its partner for the results of row m.
-  products<T, Order.dense> row_at(const place& at, i64 i, i64 m) const {
+  template <class Terms>
+  Terms row_at(const place& at, i64 i, i64 m) const {
     const i64 x_row = c_.x.stride[1], y_row = c_.y.stride[1];
     return {at.x + i * x_row, at.y + (c_.lag(1, m) + i) * y_row, c_.x.stride[0], c_.y.stride[0],
             c_.step[1] * y_row};

@@ -15,8 +15,16 @@ struct products {
   const T *x, *y;
   i64 x_stride, y_stride, row;
 
-  T x_at(i64 t) const { return x[Dense ? t : t * x_stride]; }
-  const T* y_at(i64 t) const { return y + (Dense ? t : t * y_stride); }
+  T one(i64 t, i64) const { return x[Dense ? t : t * x_stride]; }
+  const T* neighbours(i64 t, i64 r) const { return y + (Dense ? t : t * y_stride) + r * row; }
+};
+
+// The same where neighbouring results share y and move on in x. The last one comes first: it has
+// the first element of x.
+template <class T>
+struct mirrored : products<T, true> {
+  T one(i64 t, i64 r) const { return this->y[t + r * this->row]; }
+  const T* neighbours(i64 t, i64) const { return this->x + t; }
 };
 
 // The first `Count` elements of a pack of W.
@@ -47,11 +55,12 @@ struct sums {
   // Product t, alone or added to what is there.
   template <bool Alone = false, class P>
   QVX_INLINE void take(const P& terms, i64 t) {
-    const split_factor<W> factor = W(terms.x_at(t));
-    const auto* const y = terms.y_at(t);
-    each([&](auto r, auto p) QVX_INLINE {
-      const pack<W> product = factor * load_as<W, Count>(y + r * terms.row + p * Count);
-      at[r][p] = Alone ? product : at[r][p] + product;
+    unroll<Rows>([&](auto r) QVX_INLINE {
+      const split_factor<W> factor = W(terms.one(t, r));
+      unroll<Packs>([&](auto p) QVX_INLINE {
+        const pack<W> product = factor * load_as<W, Count>(terms.neighbours(t, r) + p * Count);
+        at[r][p] = Alone ? product : at[r][p] + product;
+      });
     });
   }
 
