@@ -19,7 +19,7 @@ bool is_short(const convolution<T>& c) {
 }  // namespace
 
 template <class T, class W>
-i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z) {
+i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z, line_plans& plans) {
   operands<T> all = {{g.x, static_cast<const T*>(x)},
                      {g.y, static_cast<const T*>(y)},
                      {g.z, static_cast<T*>(z)},
@@ -38,14 +38,16 @@ i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z) 
   const bool line = g.x.rank == 1;
   if (mode == direct || ((line || mode == automatic) && is_short(c)))
     return convolve_directly<T, W>(c);
-  return line ? line_by_fft<T, W>(c) : arrays_by_fft<T, W>(c);
+  return line ? line_by_fft<T, W>(c, plans) : arrays_by_fft<T, W>(c);
 }
 
-template i32 compute<double, double>(const geometry&, i32, const void*, const void*, void*);
-template i32 compute<float, double>(const geometry&, i32, const void*, const void*, void*);
-template i32 compute<float, float>(const geometry&, i32, const void*, const void*, void*);
-template i32 compute<cdouble, cdouble>(const geometry&, i32, const void*, const void*, void*);
-template i32 compute<cfloat, cdouble>(const geometry&, i32, const void*, const void*, void*);
-template i32 compute<cfloat, cfloat>(const geometry&, i32, const void*, const void*, void*);
+#define COMPUTE(T, W) \
+  template i32 compute<T, W>(const geometry&, i32, const void*, const void*, void*, line_plans&);
+COMPUTE(double, double)
+COMPUTE(float, double)
+COMPUTE(float, float)
+COMPUTE(cdouble, cdouble)
+COMPUTE(cfloat, cdouble)
+COMPUTE(cfloat, cfloat)
 
 }  // namespace qvx::conv

@@ -1,7 +1,7 @@
 // What an execution computes.
 #pragma once
 
-#include "conv/array.h"
+#include "conv/line_plans.h"
 
 namespace qvx::conv {
 
@@ -15,6 +15,6 @@ struct geometry {
 
 // Elements of type T, arithmetic in W.
 template <class T, class W>
-i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z);
+i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z, line_plans& plans);
 
 }  // namespace qvx::conv

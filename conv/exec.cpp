@@ -55,8 +55,8 @@ i32 check(const geometry& g, const void* x, const void* y, const void* z) {
   return success;
 }
 
-i32 run(const conv_task& task, const void* x, const i32* x_stride, const void* y,
-        const i32* y_stride, void* z, const i32* z_stride) {
+i32 run(task_record& task, const void* x, const i32* x_stride, const void* y, const i32* y_stride,
+        void* z, const i32* z_stride) {
   const bool single_data = task.data_precision == single;
   const bool single_sums = task.internal_precision == single;
   if (task.rank == 1 && !single_data && single_sums) return unsupported_precision;
@@ -64,12 +64,12 @@ i32 run(const conv_task& task, const void* x, const i32* x_stride, const void* y
   const geometry g = unpack(task, x_stride, y_stride, z_stride);
   if (const i32 fault = check(g, x, y, z)) return fault;
   if (task.domain == complex_data)
-    return !single_data  ? compute<cdouble, cdouble>(g, task.mode, x, y, z)
-           : single_sums ? compute<cfloat, cfloat>(g, task.mode, x, y, z)
-                         : compute<cfloat, cdouble>(g, task.mode, x, y, z);
-  return !single_data  ? compute<double, double>(g, task.mode, x, y, z)
-         : single_sums ? compute<float, float>(g, task.mode, x, y, z)
-                       : compute<float, double>(g, task.mode, x, y, z);
+    return !single_data  ? compute<cdouble, cdouble>(g, task.mode, x, y, z, task.plans)
+           : single_sums ? compute<cfloat, cfloat>(g, task.mode, x, y, z, task.plans)
+                         : compute<cfloat, cdouble>(g, task.mode, x, y, z, task.plans);
+  return !single_data  ? compute<double, double>(g, task.mode, x, y, z, task.plans)
+         : single_sums ? compute<float, float>(g, task.mode, x, y, z, task.plans)
+                       : compute<float, double>(g, task.mode, x, y, z, task.plans);
 }
 
 i32 exec(conv_task* task, const void* x, const i32* x_stride, const void* y, const i32* y_stride,
@@ -77,7 +77,8 @@ i32 exec(conv_task* task, const void* x, const i32* x_stride, const void* y, con
   if (!task) return null_argument;
   if (task->status) return task->status;
   task->committed = 1;
-  return task->status = run(*task, x, x_stride, y, y_stride, z, z_stride);
+  return task->status =
+             run(static_cast<task_record&>(*task), x, x_stride, y, y_stride, z, z_stride);
 }
 
 i32 execx(conv_task* task, const void* y, const i32* y_stride, void* z, const i32* z_stride) {

@@ -2,9 +2,9 @@
 #pragma once
 
 #include "conv/convolution.h"
+#include "conv/line_plans.h"
 #include "conv/memory.h"
 #include "fft_engine/convolution.h"
-#include "fft_engine/fft.h"
 
 namespace qvx::conv {
 
@@ -12,13 +12,12 @@ namespace qvx::conv {
 template <class W>
 class line_transform {
  public:
-  explicit line_transform(i64 length) : length_(length) {
-    const fft_kind kind = is_complex<W> ? fft_kind::complex : fft_kind::real;
-    if (fft_dft_spec_init(&spec_, kind, length, false) == fft_status::done)
-      work_ = work_array<char>(fft_dft_spec_line_size(*spec_));
+  line_transform(i64 length, line_plans& plans)
+      : length_(length),
+        spec_(plans.of<real_of<W>>().get(is_complex<W> ? fft_kind::complex : fft_kind::real,
+                                         length)) {
+    if (spec_) work_ = work_array<char>(fft_dft_spec_line_size(*spec_));
   }
-  line_transform(const line_transform&) = delete;
-  ~line_transform() { fft_dft_spec_free(spec_); }
 
   explicit operator bool() const { return bool(work_); }
 
@@ -49,7 +48,7 @@ class line_transform {
   }
 
   i64 length_;
-  fft_dft_spec<real_of<W>>* spec_ = nullptr;
+  const fft_dft_spec<real_of<W>>* spec_;
   work_array<char> work_;
 };
 
@@ -66,7 +65,7 @@ void load_part(const array<const T>& x, i64 first, i64 count, W* to) {
 // Where the longer operand is much longer, its parts overlap by all but one elements of the shorter
 // one: so many results of each are spoilt by the cycle.
 template <class T, class W>
-i32 line_by_fft(const convolution<T>& c) {
+i32 line_by_fft(const convolution<T>& c, line_plans& plans) {
   const bool swapped = c.x.length[0] > c.y.length[0];
   const array<const T>&x = swapped ? c.y : c.x, &y = swapped ? c.x : c.y;
   const i64 start = c.start[0], step = c.step[0], last = c.last(0), overlap = x.length[0] - 1;
@@ -75,7 +74,7 @@ i32 line_by_fft(const convolution<T>& c) {
   const i64 length = fft::fast_length(whole ? c.cycle(0) : (wanted + parts - 1) / parts + overlap);
 
   // Once there is memory nothing can fail, and z may be written.
-  const line_transform<W> transform(length);
+  const line_transform<W> transform(length, plans);
   const work_array<W> filter(length), part(length);
   if (!transform || !filter || !part) return transform_failed;
   load_part(x, 0, length, filter.get());

@@ -1,14 +1,13 @@
 // The life of a task's record.
 #include <algorithm>
+#include <new>
 
 #include "common/export.h"
+#include "conv/line_plans.h"
 #include "conv/memory.h"
-#include "qvx/conv.h"
 
 namespace qvx::conv {
 namespace {
-
-using i32 = std::int32_t;
 
 // An optional vector and the place for its entries.
 struct vector_field {
@@ -30,8 +29,11 @@ constexpr vector_field y_shape = {&conv_task::y_shape, &conv_task::y_shape_store
 constexpr vector_field z_shape = {&conv_task::z_shape, &conv_task::z_shape_store};
 constexpr vector_field x_stride = {&conv_task::x_stride, &conv_task::x_stride_store};
 
-work_array<conv_task> new_record() {
-  return work_array<conv_task>(1, 4096);
+// Null when there was no memory.
+work_array<task_record> new_record() {
+  work_array<task_record> record(1, 4096);
+  if (record) new (record.get()) task_record{};
+  return record;
 }
 
 i32 new_task_with_x(conv_task** handle, i32 kind, i32 aux_code, i32 mode, i32 domain, i32 precision,
@@ -39,9 +41,9 @@ i32 new_task_with_x(conv_task** handle, i32 kind, i32 aux_code, i32 mode, i32 do
                     const void* x, const i32* x_strides) {
   if (!handle) return null_argument;
   if (rank > most_dimensions) return bad_rank;
-  work_array<conv_task> record = new_record();
+  work_array<task_record> record = new_record();
   if (!record) return no_task_memory;
-  conv_task& task = record[0] = {};
+  conv_task& task = record[0];
   task.kind = kind;
   task.aux_code = aux_code;
   task.mode = mode;
@@ -95,9 +97,10 @@ i32 edit_task(conv_task* task, i32 setting, const i32* value) {
 i32 copy_task(conv_task** handle, conv_task* source) {
   if (!handle || !source) return null_argument;
   if (source->status) return source->status;
-  work_array<conv_task> record = new_record();
+  work_array<task_record> record = new_record();
   if (!record) return no_task_memory;
-  conv_task& copy = record[0] = *source;
+  conv_task& copy = record[0];
+  copy = *source;
   for (const vector_field& field : {start, decimation, x_shape, y_shape, z_shape, x_stride})
     field.set(copy, source->*field.entries);
   if (copy.internal_buffer && (!copy.copy_routine || copy.copy_routine(&copy, &copy.internal_buffer,
@@ -110,7 +113,7 @@ i32 copy_task(conv_task** handle, conv_task* source) {
 // Failed tasks are released like any other, and so are those whose attachment doesn't let go.
 i32 delete_task(conv_task** handle) {
   if (!handle) return null_argument;
-  conv_task* const task = *handle;
+  auto* const task = static_cast<task_record*>(*handle);
   if (!task) return success;
   i32 result = success;
   if (task->internal_buffer) {
@@ -118,6 +121,7 @@ i32 delete_task(conv_task** handle) {
       result = attachment_not_released;
     if (task->internal_buffer) conv_memory::give_back(task->internal_buffer);
   }
+  task->~task_record();
   conv_memory::give_back(task);
   *handle = nullptr;
   return result;

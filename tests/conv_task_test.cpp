@@ -215,6 +215,29 @@ TEST_F(ConvTask, KindsAndTheirStarts) {
     }
 }
 
+// A task that runs through transforms keeps their plan, as long as it fits.
+TEST_F(ConvTask, PlansFollowTheirTask) {
+  const i32 n = 600, z = 601, precisions[] = {conv::single, conv::double_};
+  const std::vector<float> ones(std::size_t(n), 1);
+  std::vector<float> result(static_cast<std::size_t>(z));
+  const auto run = [&](conv_task* t, i32 start) {
+    ASSERT_EQ(edittask(t, conv::start_setting, &start), 0);
+    ASSERT_EQ(exec(t, ones.data(), nullptr, ones.data(), nullptr, result.data(), nullptr), 0);
+    for (i32 m = 0; m < z; m += 100)
+      EXPECT_NEAR(result[std::size_t(m)], std::min(m + start + 1, 2 * n - 1 - m - start), 1e-3);
+  };
+  conv_task *t = nullptr, *copy = nullptr;
+  ASSERT_EQ(newtask(&t, 1, 0, 2, 0, conv::single, 1, &n, &n, &z), 0);
+  for (const i32 precision : precisions) {
+    edittask(t, conv::internal_precision_setting, &precision);
+    for (const i32 start : {0, 0, 300, 598}) run(t, start);
+  }
+  ASSERT_EQ(copytask(&copy, t), 0);
+  EXPECT_EQ(deletetask(&t), 0);
+  run(copy, 598);
+  EXPECT_EQ(deletetask(&copy), 0);
+}
+
 // The mixed-case names reach the same routines through the core.
 TEST_F(ConvTask, NamesInMixedCase) {
   const i32 n = 2, stride = -1, mode = conv::direct;

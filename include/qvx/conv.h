@@ -16,7 +16,7 @@ namespace conv {
 
 constexpr std::int32_t most_dimensions = 7;
 
-enum kind : std::int32_t { convolve = 1, correlate = 2 };      // others correlate, too
+enum kind : std::int32_t { convolve = 1, correlate = 2 };            // others correlate, too
 enum mode : std::int32_t { automatic = 0, direct = 1, by_fft = 2 };  // others are by_fft
 enum domain : std::int32_t { real_data = 1, complex_data = 2 };      // others are real
 enum precision : std::int32_t { single = 1, double_ = 2 };           // others are double
@@ -60,7 +60,8 @@ using vector = std::int32_t[most_dimensions];
 }  // namespace conv
 
 // The vectors' pointers are null where a vector is absent and lead to the record's own copies
-// where not. Once an execution has failed its status stays, and the task can only be deleted.
+// where not. Once an execution has failed its status stays, and the task can only be deleted. The
+// kernel library keeps things of its own behind the record.
 struct conv_task {
   std::int32_t status;
   std::int32_t kind;
