@@ -2,14 +2,13 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
 
+#include "common/integers.h"
 #include "qvx/conv.h"
 
 namespace qvx::conv {
 
 using i32 = std::int32_t;
-using i64 = std::int64_t;
 
 // Strides may be negative or 0.
 struct shape {
