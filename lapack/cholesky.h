@@ -11,8 +11,6 @@
 
 namespace qvx::lapack {
 
-using i64 = std::int64_t;
-
 // What is left of x while products a * conj(b) are taken from it.
 template <class T>
 struct remainder {

@@ -3,11 +3,10 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "common/pack.h"
 
 namespace qvx::lapack {
-
-using i64 = std::int64_t;
 
 // Calls step(count, i) for whole packs of elements, then for single ones.
 template <class T, class Step>

@@ -10,8 +10,6 @@
 
 namespace qvx::lapack {
 
-using i64 = std::int64_t;
-
 // In a vector. NaNs don't count.
 template <class R>
 R largest_magnitude(i64 n, const R* x) {

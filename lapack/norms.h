@@ -6,7 +6,6 @@
 
 namespace qvx::lapack {
 
-using i64 = std::int64_t;
 using level1::single;
 using level1::whole;
 

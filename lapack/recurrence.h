@@ -7,8 +7,6 @@
 
 namespace qvx::lapack {
 
-using i64 = std::int64_t;
-
 // A row of the columns at hand.
 template <int Panels, class T>
 struct row {

@@ -14,11 +14,10 @@
 #include <cmath>
 #include <limits>
 
+#include "common/integers.h"
 #include "qvx/lapack_core.h"
 
 namespace qvx::lapack {
-
-using i64 = std::int64_t;
 
 inline void lasd5(i64 i, const float* d, const float* z, float* delta, float rho, float* sigma,
                   float* work) {

@@ -8,8 +8,6 @@
 
 namespace qvx::lapack {
 
-using i64 = std::int64_t;
-
 // Calls use(first row, rows, j) for the part of each column that lies in the trapezoid.
 template <class Use>
 void each_part(const char* uplo, i64 m, i64 n, Use use) {

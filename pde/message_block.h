@@ -8,6 +8,7 @@
 #include <cstring>
 #include <string_view>
 
+#include "common/integers.h"
 #include "qvx/core.h"
 
 namespace qvx {
@@ -53,7 +54,7 @@ class message_block {
 // A whole number as the catalogue takes it.
 struct decimal {
   char text[22];
-  explicit decimal(std::int64_t value) {
+  explicit decimal(i64 value) {
     std::snprintf(text, sizeof(text), "%lld", static_cast<long long>(value));
   }
 };

@@ -10,7 +10,7 @@ namespace qvx::trans {
 
 // to(i, j) := change(from(i, j))
 template <class T, class Change>
-void copy(std::int64_t rows, std::int64_t columns, matrix_view<const T> from, matrix_view<T> to,
+void copy(i64 rows, i64 columns, matrix_view<const T> from, matrix_view<T> to,
           const Change& change) {
   using any = std::ptrdiff_t;
   constexpr unit_stride one;

@@ -18,7 +18,7 @@ inline constexpr int block = 64 / sizeof(T);
 // Larger matrices lie in memory or in a distant cache. It pays to ask for their blocks ahead then,
 // for the processor doesn't foresee such short runs.
 template <class T>
-bool is_distant(std::int64_t elements) {
+bool is_distant(i64 elements) {
   return elements * sizeof(T) > 1 << 20;
 }
 template <class T>
@@ -34,10 +34,8 @@ struct strided_matrix {
   Row row;
   Column column;
 
-  QVX_INLINE T* at(std::int64_t i, std::int64_t j) const { return data + i * row + j * column; }
-  QVX_INLINE strided_matrix sub(std::int64_t i, std::int64_t j) const {
-    return {at(i, j), row, column};
-  }
+  QVX_INLINE T* at(i64 i, i64 j) const { return data + i * row + j * column; }
+  QVX_INLINE strided_matrix sub(i64 i, i64 j) const { return {at(i, j), row, column}; }
 };
 
 // A matrix by lines: its elements are neighbours along the rows.
@@ -61,7 +59,7 @@ struct term {
   strided_matrix<const T, Row, Column> x;
   Change change;
 
-  QVX_INLINE term sub(std::int64_t i, std::int64_t j) const { return {x.sub(i, j), change}; }
+  QVX_INLINE term sub(i64 i, i64 j) const { return {x.sub(i, j), change}; }
 
   // The first elements. Where they are neighbours down the columns, a square is read that way and
   // turned in registers.
@@ -92,20 +90,19 @@ QVX_INLINE inline void fill_first(strided_matrix<T, Row, Column> result, Term...
 // the rows, in panels whose lines across stay in the cache. The loops inside a block aren't
 // unrolled any further, or they would need more addresses than there are registers.
 template <int Side, class T, class Row, class Column, class... Term>
-void fill_blocks(std::int64_t rows, std::int64_t columns, strided_matrix<T, Row, Column> result,
-                 Term... terms) {
+void fill_blocks(i64 rows, i64 columns, strided_matrix<T, Row, Column> result, Term... terms) {
   constexpr int size = std::min(Side, width<T>);
-  constexpr std::int64_t panel = 256;
-  const std::int64_t whole_rows = rows / Side * Side, whole_columns = columns / Side * Side;
+  constexpr i64 panel = 256;
+  const i64 whole_rows = rows / Side * Side, whole_columns = columns / Side * Side;
   const bool distant = Side == block<T> && is_distant<T>(rows * columns);
-  for (std::int64_t first = 0; first < whole_columns; first += panel)
-    for (std::int64_t top = 0; top < whole_rows; top += Side)
-      for (std::int64_t left = first; left < std::min(first + panel, whole_columns); left += Side) {
+  for (i64 first = 0; first < whole_columns; first += panel)
+    for (i64 top = 0; top < whole_rows; top += Side)
+      for (i64 left = first; left < std::min(first + panel, whole_columns); left += Side) {
         if (distant) prefetch_block(result.at(top, left + 4 * Side), result.row);
 #pragma GCC unroll 1
-        for (std::int64_t i = top; i < top + Side; i += size)
+        for (i64 i = top; i < top + Side; i += size)
 #pragma GCC unroll 4
-          for (std::int64_t j = left; j < left + Side; j += size)
+          for (i64 j = left; j < left + Side; j += size)
             fill_first<size, size>(result.sub(i, j), terms.sub(i, j)...);
       }
   if constexpr (Side > 1) {
@@ -122,13 +119,13 @@ void fill_blocks(std::int64_t rows, std::int64_t columns, strided_matrix<T, Row,
 // One line after the other, for terms that all lie along the lines. A result that lies over a term
 // and ahead of it is filled backwards.
 template <bool Backwards = false, class T, class... Term>
-void fill_lines(std::int64_t rows, std::int64_t columns, lines<T> result, Term... terms) {
-  for (std::int64_t i = 0; i < rows; i++) {
-    const std::int64_t row = Backwards ? rows - 1 - i : i;
-    std::int64_t done = 0;
+void fill_lines(i64 rows, i64 columns, lines<T> result, Term... terms) {
+  for (i64 i = 0; i < rows; i++) {
+    const i64 row = Backwards ? rows - 1 - i : i;
+    i64 done = 0;
     const auto fill = [&](auto count) QVX_INLINE {
       for (; done + count <= columns; done += count) {
-        const std::int64_t column = Backwards ? columns - count - done : done;
+        const i64 column = Backwards ? columns - count - done : done;
         fill_first<1, count>(result.sub(row, column), terms.sub(row, column)...);
       }
     };

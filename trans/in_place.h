@@ -48,18 +48,17 @@ QVX_INLINE inline void transpose_block(T* a, std::ptrdiff_t ld, const Change& ch
 // Blocks go by along diagonals: a store and a soon following load whose addresses differ by a
 // multiple of 4096 bytes would wait for each other, as those in one row or column may do.
 template <class T, class Change>
-void transpose_blocks(std::int64_t n, T* a, std::int64_t ld, int thread, int threads,
-                      const Change& change) {
+void transpose_blocks(i64 n, T* a, i64 ld, int thread, int threads, const Change& change) {
   constexpr int side = block<T>, tile = 4;
   const bool distant = is_distant<T>(n * n);
-  const std::int64_t blocks = n / side, next = 2 * side * (ld + 1);
-  std::int64_t number = 0;
-  for (std::int64_t top = 0; top < blocks; top += tile)
-    for (std::int64_t left = top; left < blocks; left += tile) {
+  const i64 blocks = n / side, next = 2 * side * (ld + 1);
+  i64 number = 0;
+  for (i64 top = 0; top < blocks; top += tile)
+    for (i64 left = top; left < blocks; left += tile) {
       if (number++ % threads != thread) continue;
       for (int diagonal = 0; diagonal < tile; diagonal++)
         for (int k = 0; k < tile; k++) {
-          const std::int64_t row = top + k, column = left + (k + diagonal) % tile;
+          const i64 row = top + k, column = left + (k + diagonal) % tile;
           if (column >= blocks || row > column) continue;
           T* const here = a + (row * ld + column) * side;
           T* const there = a + (column * ld + row) * side;
@@ -73,37 +72,33 @@ void transpose_blocks(std::int64_t n, T* a, std::int64_t ld, int thread, int thr
 }
 
 template <class T>
-void transpose_share(std::int64_t n, T* a, std::int64_t lda, std::int32_t thread,
-                     std::int32_t threads) {
+void transpose_share(i64 n, T* a, i64 lda, std::int32_t thread, std::int32_t threads) {
   transpose_blocks(n, a, lda, thread, threads, sign_change<T>(false));
 }
 
 template <class T, class Change>
-void transpose_square(std::int64_t n, T* a, std::int64_t ld, const Change& change) {
+void transpose_square(i64 n, T* a, i64 ld, const Change& change) {
   transpose_blocks(n, a, ld, 0, 1, change);
-  for (std::int64_t i = n / block<T> * block<T>; i < n; i++)
-    for (std::int64_t j = 0; j <= i; j++) exchange<1>(a + i * ld + j, a + j * ld + i, ld, change);
+  for (i64 i = n / block<T> * block<T>; i < n; i++)
+    for (i64 j = 0; j <= i; j++) exchange<1>(a + i * ld + j, a + j * ld + i, ld, change);
 }
 
 // Without memory for a copy the elements move along the cycles of
 //   (line i, place j) at i * lda + j  ->  j * ldb + i.
 template <class T, class Change>
-void transpose_by_cycles(std::int64_t rows, std::int64_t columns, T* a, std::int64_t lda,
-                         std::int64_t ldb, const Change& change) {
-  const auto next = [=](std::int64_t place) { return place / lda + place % lda * ldb; };
-  const auto in_matrix = [=](std::int64_t place) {
-    return place % lda < columns && place / lda < rows;
-  };
+void transpose_by_cycles(i64 rows, i64 columns, T* a, i64 lda, i64 ldb, const Change& change) {
+  const auto next = [=](i64 place) { return place / lda + place % lda * ldb; };
+  const auto in_matrix = [=](i64 place) { return place % lda < columns && place / lda < rows; };
   // A cycle is moved when its first element comes up.
-  const auto is_first = [&](std::int64_t start) {
-    std::int64_t place = next(start);
+  const auto is_first = [&](i64 start) {
+    i64 place = next(start);
     while (place > start || !in_matrix(place)) place = next(place);
     return place == start;
   };
-  for (std::int64_t i = 0; i < rows; i++)
-    for (std::int64_t start = i * lda; start < i * lda + columns; start++) {
+  for (i64 i = 0; i < rows; i++)
+    for (i64 start = i * lda; start < i * lda + columns; start++) {
       if (!is_first(start)) continue;
-      std::int64_t place = start;
+      i64 place = start;
       T moving = a[start];
       bool is_element = true;  // or what lies between the lines
       do {
@@ -117,8 +112,7 @@ void transpose_by_cycles(std::int64_t rows, std::int64_t columns, T* a, std::int
 }
 
 template <class T, class Change>
-void transpose_any(std::int64_t rows, std::int64_t columns, T* a, std::int64_t lda,
-                   std::int64_t ldb, const Change& change) {
+void transpose_any(i64 rows, i64 columns, T* a, i64 lda, i64 ldb, const Change& change) {
   const buffer<T> result(rows * columns);
   if (!result) return transpose_by_cycles(rows, columns, a, lda, ldb, change);
   copy<T>(columns, rows, {a, 1, lda}, {result.get(), rows, 1}, change);
@@ -126,8 +120,7 @@ void transpose_any(std::int64_t rows, std::int64_t columns, T* a, std::int64_t l
 }
 
 template <class T, signature::square_driver<T>* Parallel>
-void imatcopy(char ordering, char letter, std::int64_t rows, std::int64_t columns, T alpha, T* a,
-              std::int64_t lda, std::int64_t ldb) {
+void imatcopy(char ordering, char letter, i64 rows, i64 columns, T alpha, T* a, i64 lda, i64 ldb) {
   const operation op(letter);
   if (!op.is_known() || rows <= 0 || columns <= 0) return;
   const bool is_square = rows == columns && lda == ldb;

@@ -10,9 +10,8 @@
 namespace qvx::trans {
 
 template <class T>
-void omatcopy2_seq(char ordering, char letter, std::int64_t rows, std::int64_t columns, T alpha,
-                   const T* a, std::int64_t lda, std::int64_t stridea, T* b, std::int64_t ldb,
-                   std::int64_t strideb) {
+void omatcopy2_seq(char ordering, char letter, i64 rows, i64 columns, T alpha, const T* a, i64 lda,
+                   i64 stridea, T* b, i64 ldb, i64 strideb) {
   const operation op(letter);
   if (!op.is_known() || !is_ordering(ordering)) return;
   if (upper(ordering) == 'C') std::swap(rows, columns);
@@ -25,9 +24,8 @@ void omatcopy2_seq(char ordering, char letter, std::int64_t rows, std::int64_t c
 
 // Large matrices go to the core, which shares them out among its threads.
 template <class T, signature::omatcopy2<T>* Parallel>
-void omatcopy2(char ordering, char letter, std::int64_t rows, std::int64_t columns, T alpha,
-               const T* a, std::int64_t lda, std::int64_t stridea, T* b, std::int64_t ldb,
-               std::int64_t strideb) {
+void omatcopy2(char ordering, char letter, i64 rows, i64 columns, T alpha, const T* a, i64 lda,
+               i64 stridea, T* b, i64 ldb, i64 strideb) {
   if (rows <= 0 || columns <= 0) return;
   const bool large = rows > 16 && columns > 16 && rows * columns * sizeof(T) > 32768;
   (large ? Parallel : &omatcopy2_seq<T>)(ordering, letter, rows, columns, alpha, a, lda, stridea, b,
@@ -35,16 +33,15 @@ void omatcopy2(char ordering, char letter, std::int64_t rows, std::int64_t colum
 }
 
 template <class T, signature::omatcopy2<T>* Parallel>
-void omatcopy(char ordering, char letter, std::int64_t rows, std::int64_t columns, T alpha,
-              const T* a, std::int64_t lda, T* b, std::int64_t ldb) {
+void omatcopy(char ordering, char letter, i64 rows, i64 columns, T alpha, const T* a, i64 lda, T* b,
+              i64 ldb) {
   omatcopy2<T, Parallel>(ordering, letter, rows, columns, alpha, a, lda, 1, b, ldb, 1);
 }
 
 // C may be an operand that isn't transposed.
 template <class T>
-void omatadd(char ordering, char letter_a, char letter_b, std::int64_t rows, std::int64_t columns,
-             T alpha, const T* a, std::int64_t lda, T beta, const T* b, std::int64_t ldb, T* c,
-             std::int64_t ldc) {
+void omatadd(char ordering, char letter_a, char letter_b, i64 rows, i64 columns, T alpha,
+             const T* a, i64 lda, T beta, const T* b, i64 ldb, T* c, i64 ldc) {
   using along = term<T, std::ptrdiff_t, unit_stride, scaling<T>>;
   using across = term<T, unit_stride, std::ptrdiff_t, scaling<T>>;
   constexpr unit_stride one;

@@ -7,7 +7,6 @@
 
 namespace qvx::xblas {
 
-using index = std::int64_t;
 using code = std::int32_t;
 
 // How the sums of a row join y. Whether a factor of one or zero is multiplied in differs from
@@ -56,7 +55,7 @@ auto scaled(const T& y, const T& beta) {
 }
 
 template <int Rows, class Arithmetic, bool Band, class T>
-void multiply_rows(const problem<T>& p, index row) {
+void multiply_rows(const problem<T>& p, i64 row) {
   using sums = row_sums<T, Arithmetic, Band, Rows>;
   const like<T, typename Arithmetic::real> alpha(p.end.alpha);
   const auto times_alpha = [&](const auto& sum) {
@@ -77,7 +76,7 @@ void multiply_rows(const problem<T>& p, index row) {
 template <class Arithmetic, bool Band, class T>
 void multiply_all(const problem<T>& p) {
   if (!p.end.reads_matrix) {
-    for (index i = 0; i < p.a.rows; i++)
+    for (i64 i = 0; i < p.a.rows; i++)
       p.y[i] = p.end.reads_y ? store<T>(scaled<Arithmetic, Band>(p.y[i], p.end.beta)) : T(0);
     return;
   }
@@ -86,9 +85,9 @@ void multiply_all(const problem<T>& p) {
   using R = typename Arithmetic::real;
   constexpr int pack = 16 / sizeof(R), most = pack * 8 / row_sums<T, Arithmetic, Band, 1>::parts;
   const auto& a = p.a;
-  const index last = Band ? std::min(a.rows, a.columns - a.above) : a.rows;
-  for (index row = 0; row < a.rows;) {
-    const index together = Band && row < a.below ? 1 : last - row;
+  const i64 last = Band ? std::min(a.rows, a.columns - a.above) : a.rows;
+  for (i64 row = 0; row < a.rows;) {
+    const i64 together = Band && row < a.below ? 1 : last - row;
     if (together >= most)
       multiply_rows<most, Arithmetic, Band>(p, row), row += most;
     else if (together >= pack)
@@ -114,7 +113,7 @@ void compute(code precision, const problem<T>& p) {
 // Routines for x in two vectors serve for one as well: the second is null then.
 template <class T>
 problem<T> make_problem(const rows_of<T>& a, const ending<T>& end, const T* head, const T* tail,
-                        index incx, T* y, index incy) {
+                        i64 incx, T* y, i64 incy) {
   using level2::vector_of;
   return {a,
           end,
@@ -131,8 +130,8 @@ matrix_view<const T> transposed_by(code trans, const matrix_view<const T>& a) {
 }
 
 template <class T>
-void gemv2(code trans, index m, index n, T alpha, const T* a, index lda, const T* head,
-           const T* tail, index incx, T beta, T* y, index incy, code precision) {
+void gemv2(code trans, i64 m, i64 n, T alpha, const T* a, i64 lda, const T* head, const T* tail,
+           i64 incx, T beta, T* y, i64 incy, code precision) {
   if (m < 0 || n < 1 || lda < m) return;
   const bool across = trans != no_transpose;
   const rows_of<T> matrix{transposed_by<T>(trans, {a, 1, lda}), across ? n : m, across ? m : n};
@@ -142,8 +141,8 @@ void gemv2(code trans, index m, index n, T alpha, const T* a, index lda, const T
 }
 
 template <class T>
-void gbmv2(code trans, index m, index n, index kl, index ku, T alpha, const T* a, index lda,
-           const T* head, const T* tail, index incx, T beta, T* y, index incy, code precision) {
+void gbmv2(code trans, i64 m, i64 n, i64 kl, i64 ku, T alpha, const T* a, i64 lda, const T* head,
+           const T* tail, i64 incx, T beta, T* y, i64 incy, code precision) {
   if (trans < no_transpose || trans > conjugate_transpose) return;
   if (kl < 0 || kl >= m || ku < 0 || ku >= n || lda <= kl + ku) return;
   if (alpha == T(0) && beta == T(1)) return;
@@ -156,8 +155,8 @@ void gbmv2(code trans, index m, index n, index kl, index ku, T alpha, const T* a
 
 // An unknown triangle is the lower one; of a Hermitian matrix it holds the conjugates.
 template <class T, bool Hermitian>
-void symv2(code uplo, index n, T alpha, const T* a, index lda, const T* head, const T* tail,
-           index incx, T beta, T* y, index incy, code precision) {
+void symv2(code uplo, i64 n, T alpha, const T* a, i64 lda, const T* head, const T* tail, i64 incx,
+           T beta, T* y, i64 incy, code precision) {
   const bool is_known = uplo == upper || uplo == lower;
   if (n < 1 || lda < n || (alpha == T(0) && beta == T(1))) return;
   if (Hermitian && !tail && !is_known) return;
@@ -173,20 +172,20 @@ void symv2(code uplo, index n, T alpha, const T* a, index lda, const T* head, co
 }
 
 template <class T>
-void gemv(code trans, index m, index n, T alpha, const T* a, index lda, const T* x, index incx,
-          T beta, T* y, index incy, code precision) {
+void gemv(code trans, i64 m, i64 n, T alpha, const T* a, i64 lda, const T* x, i64 incx, T beta,
+          T* y, i64 incy, code precision) {
   gemv2<T>(trans, m, n, alpha, a, lda, x, nullptr, incx, beta, y, incy, precision);
 }
 
 template <class T>
-void gbmv(code trans, index m, index n, index kl, index ku, T alpha, const T* a, index lda,
-          const T* x, index incx, T beta, T* y, index incy, code precision) {
+void gbmv(code trans, i64 m, i64 n, i64 kl, i64 ku, T alpha, const T* a, i64 lda, const T* x,
+          i64 incx, T beta, T* y, i64 incy, code precision) {
   gbmv2<T>(trans, m, n, kl, ku, alpha, a, lda, x, nullptr, incx, beta, y, incy, precision);
 }
 
 template <class T, bool Hermitian>
-void symv(code uplo, index n, T alpha, const T* a, index lda, const T* x, index incx, T beta, T* y,
-          index incy, code precision) {
+void symv(code uplo, i64 n, T alpha, const T* a, i64 lda, const T* x, i64 incx, T beta, T* y,
+          i64 incy, code precision) {
   symv2<T, Hermitian>(uplo, n, alpha, a, lda, x, nullptr, incx, beta, y, incy, precision);
 }
 

@@ -44,8 +44,8 @@ using like = std::conditional_t<is_complex<T>, complex<Part>, Part>;
 template <class T>
 struct rows_of {
   gemm::operand<T> matrix;
-  std::int64_t rows, columns;
-  std::int64_t below = 0, above = 0;
+  i64 rows, columns;
+  i64 below = 0, above = 0;
 };
 
 // The numbers of type R in V, which is a pack of them or a single one.
@@ -120,10 +120,10 @@ class row_sums {
   static constexpr int parts = sizeof(sum<R>) / sizeof(R);  // numbers in a sum
 
   // Rows `row` to `row` + Rows of a times x.
-  row_sums(const rows_of<T>& a, std::int64_t row, const strided<const T>& x) {
+  row_sums(const rows_of<T>& a, i64 row, const strided<const T>& x) {
     if constexpr (Band) {
-      const std::int64_t begin = std::clamp<std::int64_t>(row - a.below, 0, a.columns);
-      const std::int64_t end = std::clamp<std::int64_t>(row + a.above + 1, 0, a.columns);
+      const i64 begin = std::clamp<i64>(row - a.below, 0, a.columns);
+      const i64 end = std::clamp<i64>(row + a.above + 1, 0, a.columns);
       const auto& [data, down, right, conjugate] = a.matrix.view.sub(row, begin);
       add_terms({data, down + right, right, conjugate}, down + right, end - begin, x.from(begin));
     } else if (a.matrix.stored == gemm::shape::full) {
@@ -177,20 +177,20 @@ class row_sums {
     add_terms(columns, Rows, x);
   }
 
-  void add_terms(const matrix_view<const T>& a, std::int64_t count, const strided<const T>& x) {
+  void add_terms(const matrix_view<const T>& a, i64 count, const strided<const T>& x) {
     if (a.row == 1)
       add_terms(a, unit_stride{}, count, x);
     else
       add_terms(a, a.row, count, x);
   }
   template <class Stride>
-  void add_terms(const matrix_view<const T>& a, Stride stride, std::int64_t count,
+  void add_terms(const matrix_view<const T>& a, Stride stride, i64 count,
                  const strided<const T>& x) {
     using V = std::conditional_t<Rows == 1, R, pack<R>>;
     constexpr int step = lanes<V, R>, packs = Rows / step;
     sum<V> sums[packs];
     unroll<packs>([&](auto p) QVX_INLINE { sums[p] = get<V>(p * step); });
-    for (std::int64_t j = 0; j < count; j++) {
+    for (i64 j = 0; j < count; j++) {
       const auto same = repeated_lanes<V>(like<T, R>(x[j]));
       unroll<packs>([&](auto p) QVX_INLINE {
         const int row = p * step;

@@ -1,11 +1,10 @@
 // The nodes of a rectangle or box and of its sides.
 #pragma once
 
+#include "common/integers.h"
 #include "qvx/poisson.h"
 
 namespace qvx::poisson {
-
-using i64 = std::int64_t;
 
 struct grid {
   int rank;      // a rectangle is a box with one layer

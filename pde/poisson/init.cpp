@@ -9,8 +9,6 @@
 namespace qvx::poisson {
 namespace {
 
-using i64 = std::int64_t;
-
 // What all inits have in common. A message is switched on until the caller says otherwise.
 template <class R>
 void init(poisson_problem& p, R* numbers, R q, R tolerance, i64* status) {

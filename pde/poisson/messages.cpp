@@ -8,8 +8,6 @@
 namespace qvx::poisson {
 namespace {
 
-using i64 = std::int64_t;
-
 // One of a message's lines may have gaps: for integers of the problem, or for one of its numbers.
 struct entry {
   i64 code;

@@ -1,11 +1,12 @@
 // What goes wrong with a problem, or deserves a warning, as messages for the user.
 #pragma once
 
+#include "common/integers.h"
 #include "qvx/poisson.h"
 
 namespace qvx::poisson {
 
-enum message : std::int64_t {
+enum message : i64 {
   wrong_flag_of_rectangle = 5,
   wrong_stage_of_grid = 12,
   no_such_step = 13,
@@ -39,17 +40,17 @@ enum message : std::int64_t {
 
 // Those about a direction of a rectangle or box.
 struct direction_messages {
-  std::int64_t size, length, sides[2], pair;
+  i64 size, length, sides[2], pair;
 };
 constexpr direction_messages messages_of[] = {
     {0, 3, {6, 7}, 10067}, {1, 4, {8, 9}, 10089}, {11, 18, {20, 21}, 10020}};
 
 // Prints where the problem's switches say, if anywhere.
 template <class R>
-void report(std::int64_t code, const poisson_problem&, const R* numbers);
+void report(i64 code, const poisson_problem&, const R* numbers);
 
 // For routines without a precision, whose messages show no numbers.
-inline void report(std::int64_t code, const poisson_problem& problem) {
+inline void report(i64 code, const poisson_problem& problem) {
   report<double>(code, problem, nullptr);
 }
 

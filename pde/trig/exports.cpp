@@ -4,8 +4,6 @@
 namespace qvx::trig {
 namespace {
 
-using i64 = std::int64_t;
-
 template <class R>
 void init_entry(const i64* n, const i64* type, trig_transform* t, R* numbers, i64* status) {
   init(*n, *type, *t, numbers);

@@ -2,11 +2,10 @@
 // either.
 #pragma once
 
+#include "common/integers.h"
 #include "common/pack.h"
 
 namespace qvx::trig {
-
-using i64 = std::int64_t;
 
 // body(V(), k) for blocks of elements that start at k.
 template <class R, class Body>

@@ -11,7 +11,7 @@ enum class shown : char { nothing, word, one, text, tolerance, standard_toleranc
 struct gap {
   std::int32_t line;
   shown value;
-  std::int64_t trig_transform::*word = nullptr;
+  i64 trig_transform::*word = nullptr;
 };
 
 struct entry {

@@ -1,11 +1,12 @@
 // What goes wrong with a trigonometric transform, or is put right, as messages for the user.
 #pragma once
 
+#include "common/integers.h"
 #include "qvx/trig.h"
 
 namespace qvx::trig {
 
-enum class message : std::int64_t {
+enum class message : i64 {
   commit_at_wrong_stage = 0,
   size_too_small = 1,
   unknown_type = 3,

@@ -9,8 +9,6 @@
 namespace qvx::trig {
 namespace {
 
-using i64 = std::int64_t;
-
 template <class R>
 R standard_tolerance(i64 n) {
   return R(n) * R(sizeof(R) == 8 ? 1e-12 : 1e-5);

@@ -1,6 +1,7 @@
 // The tables of a transform, at their places in its array of numbers.
 #pragma once
 
+#include "common/integers.h"
 #include "fft_engine/kernels/roots.h"
 #include "qvx/trig.h"
 
@@ -20,21 +21,21 @@ struct tables {
 template <class R>
 void fill_tables(R* numbers, const trig_transform& transform) {
   const tables t(numbers, transform);
-  const std::int64_t n = transform.size, type = transform.type;
+  const i64 n = transform.size, type = transform.type;
   // sin(k pi / n), sin((2k+1) pi / 2n) or sin((2k+1) pi / 4n)
   const roots_of_unity whole(2 * n), half(4 * n), quarter(8 * n);
   if (type == dst1) {
-    for (std::int64_t k = 1; k <= n / 2; k++) t.sines[k - 1] = R(-whole(k).im);
+    for (i64 k = 1; k <= n / 2; k++) t.sines[k - 1] = R(-whole(k).im);
     return;
   }
-  for (std::int64_t k = 1; k <= n / 2; k++) {
+  for (i64 k = 1; k <= n / 2; k++) {
     const cdouble z = whole(k);
     t.rotations[2 * k - 2] = R(z.re), t.rotations[2 * k - 1] = R(-z.im);
   }
   if (type == dct1) return;
-  for (std::int64_t k = 0; k < n / 2; k++) t.halves[k] = R(-half(2 * k + 1).im);
+  for (i64 k = 0; k < n / 2; k++) t.halves[k] = R(-half(2 * k + 1).im);
   if (type < dct4) return;
-  for (std::int64_t k = 0; k < n; k++) t.quarters[k] = R(-quarter(2 * k + 1).im);
+  for (i64 k = 0; k < n; k++) t.quarters[k] = R(-quarter(2 * k + 1).im);
 }
 
 }  // namespace qvx::trig

@@ -2,19 +2,20 @@
 // returns it.
 #pragma once
 
+#include "common/integers.h"
 #include "qvx/trig.h"
 
 namespace qvx::trig {
 
 template <class R>
-void init(std::int64_t n, std::int64_t type, trig_transform&, R* numbers);
+void init(i64 n, i64 type, trig_transform&, R* numbers);
 
 template <class R>
-std::int64_t commit(const R* f, dft_descriptor** handle, trig_transform&, R* numbers);
+i64 commit(const R* f, dft_descriptor** handle, trig_transform&, R* numbers);
 
 template <class R>
-std::int64_t run(bool forward, R* f, dft_descriptor** handle, trig_transform&, const R* numbers);
+i64 run(bool forward, R* f, dft_descriptor** handle, trig_transform&, const R* numbers);
 
-std::int64_t free(dft_descriptor** handle, trig_transform&);
+i64 free(dft_descriptor** handle, trig_transform&);
 
 }  // namespace qvx::trig
