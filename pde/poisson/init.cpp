@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "common/export.h"
+#include "common/integers.h"
 #include "common/letters.h"
 #include "qvx/poisson_solve_task.h"
 
