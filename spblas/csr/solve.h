@@ -56,7 +56,7 @@ class solving {
   // The first of several blocks of columns sets the divisor for all.
   QVX_INLINE solving(working_row<T, I>& at, dense_matrix<T, RowsContiguous> b, bool sets_divisor)
       : at_(at), b_(b), sets_divisor_(sets_divisor) {
-    each([&](auto i) QVX_INLINE { x_[i] = get(at.row, i); });
+    x_.load(b, at.row);
   }
 
   QVX_INLINE void lower() {
@@ -89,15 +89,6 @@ class solving {
   QVX_INLINE static void each(const Body& body) {
     unroll<packs::count>(body);
   }
-  template <int i>
-  QVX_INLINE pack<T> get(std::int64_t row, constant<i>) const {
-    return b_.template load<packs::length(i)>(row, i * packs::size);
-  }
-  template <int i>
-  QVX_INLINE void set(std::int64_t row, constant<i>, pack<T> v) const {
-    b_.template store<packs::length(i)>(row, i * packs::size, v);
-  }
-
   QVX_INLINE auto entry(std::int64_t k) const {
     const T* const v = at_.a.values + k;
     if constexpr (is_complex<T>)
@@ -109,24 +100,30 @@ class solving {
   }
   QVX_INLINE void subtract(std::int64_t k) {
     const auto v = entry(k);
-    const std::int64_t other = at_.a.columns[k];
-    if (Few && other == at_.solved) [[unlikely]]
-      each([&](auto i) QVX_INLINE { x_[i] -= v * at_.latest[i]; });
-    else
-      each([&](auto i) QVX_INLINE { x_[i] -= v * get(other, i); });
+    const std::int64_t column = at_.a.columns[k];
+    if (Few && column == at_.solved) [[unlikely]] {
+      each([&](auto i) QVX_INLINE { x_.values[i] -= v * at_.latest[i]; });
+    } else {
+      row_tile<Columns, T> other;
+      other.load(b_, column);
+      each([&](auto i) QVX_INLINE { x_.values[i] -= v * other.values[i]; });
+    }
   }
   QVX_INLINE void subtract_from(std::int64_t k) const {
     const auto v = entry(k);
-    const std::int64_t other = at_.a.columns[k];
-    each([&](auto i) QVX_INLINE { set(other, i, get(other, i) - v * x_[i]); });
+    row_tile<Columns, T> other;
+    other.load(b_, at_.a.columns[k]);
+    each([&](auto i) QVX_INLINE { other.values[i] -= v * x_.values[i]; });
+    other.store(b_, at_.a.columns[k]);
   }
   QVX_INLINE void finish(std::int64_t diagonal) {
     if (!at_.unit) {
       if (sets_divisor_) at_.set_divisor(diagonal);
-      each([&](auto i) QVX_INLINE { x_[i] = at_.divisor.divide(x_[i], packs::size); });
+      each([&](auto i)
+               QVX_INLINE { x_.values[i] = at_.divisor.divide(x_.values[i], packs::size); });
     }
-    each([&](auto i) QVX_INLINE { set(at_.row, i, x_[i]); });
-    if constexpr (Few) each([&](auto i) QVX_INLINE { at_.latest[i] = x_[i]; });
+    x_.store(b_, at_.row);
+    if constexpr (Few) each([&](auto i) QVX_INLINE { at_.latest[i] = x_.values[i]; });
   }
 
   working_row<T, I>& at_;
@@ -134,7 +131,7 @@ class solving {
   bool sets_divisor_;
   // A stored value as a factor, conjugated or not.
   pack<T> signs_ = at_.conjugate ? repeated<T>(1, -1) : repeated<T>(-1, 1);
-  pack<T> x_[packs::count];
+  row_tile<Columns, T> x_;
 };
 
 // op(A)*X = B for `count` columns: a single block of `Size`, or blocks of up to `Size` that each
