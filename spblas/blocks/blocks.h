@@ -130,18 +130,18 @@ struct dense_operands {
 };
 
 template <class T, class I>
-void add_products(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
-                  role use, T alpha, dense_operands<T> to);
+void add_products(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diagonals which,
+                  role use, T alpha, const dense_operands<T>& to);
 template <class T, class I>
-void add_transposed(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
-                    role use, T alpha, dense_operands<T> to);
+void add_transposed(const block_rows<T, I>& a, std::int64_t first, std::int64_t last,
+                    diagonals which, role use, T alpha, const dense_operands<T>& to);
 
 // For a single block, whose rows B and C begin with.
 template <class T>
 void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, T alpha,
-                  dense_operands<T> to);
+                  const dense_operands<T>& to);
 template <class T>
 void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool unit,
-                    dense_operands<T> x);
+                    const dense_operands<T>& x);
 
 }  // namespace qvx::spblas

@@ -74,7 +74,7 @@ QVX_INLINE inline void in_long_strips(Order rows, const Body& body) {
 }
 
 template <bool ByRows, class T, class I, class Order>
-[[gnu::noinline]] void add_column_products(block_rows<T, I, Order> a, std::int64_t first,
+[[gnu::noinline]] void add_column_products(const block_rows<T, I, Order>& a, std::int64_t first,
                                            std::int64_t last, diagonals which, bool conjugate,
                                            T alpha, const T* x, T* y) {
   const multiplier<T> by_alpha(alpha);

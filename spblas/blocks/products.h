@@ -71,20 +71,20 @@ void add(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diago
 }  // namespace blocks
 
 template <class T, class I>
-void add_products(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
-                  role use, T alpha, dense_operands<T> to) {
+void add_products(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diagonals which,
+                  role use, T alpha, const dense_operands<T>& to) {
   blocks::add<false>(a, first, last, which, use, alpha, to);
 }
 
 template <class T, class I>
-void add_transposed(block_rows<T, I> a, std::int64_t first, std::int64_t last, diagonals which,
-                    role use, T alpha, dense_operands<T> to) {
+void add_transposed(const block_rows<T, I>& a, std::int64_t first, std::int64_t last,
+                    diagonals which, role use, T alpha, const dense_operands<T>& to) {
   blocks::add<true>(a, first, last, which, use, alpha, to);
 }
 
 template <class T>
 void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, T alpha,
-                  dense_operands<T> to) {
+                  const dense_operands<T>& to) {
   blocks::in_tiles<blocks::narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
     blocks::add_triangle_rows<columns>(a, order, use, alpha, tile.b, tile.ldb, tile.c, tile.ldc);
   });
@@ -92,7 +92,7 @@ void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, 
 
 template <class T>
 void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool unit,
-                    dense_operands<T> x) {
+                    const dense_operands<T>& x) {
   blocks::in_tiles<blocks::wide_tile<T>>(x, [&](auto columns, const auto& tile) {
     blocks::solve_triangle_rows<columns>(a, order, lower, unit, tile.c, tile.ldc);
   });
@@ -105,10 +105,11 @@ void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool
   QVX_BLOCK_PRODUCTS_FOR(T, std::int32_t)                                         \
   QVX_BLOCK_PRODUCTS_FOR(T, std::int64_t)                                         \
   template void add_triangle(matrix_view<const T>, std::int64_t, triangle_use, T, \
-                             dense_operands<T>);                                  \
-  template void solve_triangle(matrix_view<const T>, std::int64_t, bool, bool, dense_operands<T>);
-#define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                             \
-  template void add_products(block_rows<T, I>, std::int64_t, std::int64_t, diagonals, role, T,   \
-                             dense_operands<T>);                                                 \
-  template void add_transposed(block_rows<T, I>, std::int64_t, std::int64_t, diagonals, role, T, \
-                               dense_operands<T>);
+                             const dense_operands<T>&);                           \
+  template void solve_triangle(matrix_view<const T>, std::int64_t, bool, bool,    \
+                               const dense_operands<T>&);
+#define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                               \
+  template void add_products(const block_rows<T, I>&, std::int64_t, std::int64_t, diagonals, role, \
+                             T, const dense_operands<T>&);                                         \
+  template void add_transposed(const block_rows<T, I>&, std::int64_t, std::int64_t, diagonals,     \
+                               role, T, const dense_operands<T>&);

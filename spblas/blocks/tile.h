@@ -114,9 +114,9 @@ QVX_INLINE inline void add_two_rows(const block_rows<T, I, constant<1>>& a, std:
 }
 
 template <int Columns, class T, class I, class Order>
-[[gnu::noinline]] void add_tile_products(block_rows<T, I, Order> a, std::int64_t first,
+[[gnu::noinline]] void add_tile_products(const block_rows<T, I, Order>& a, std::int64_t first,
                                          std::int64_t last, diagonals which, bool conjugate,
-                                         T alpha, dense_operands<T> to) {
+                                         T alpha, const dense_operands<T>& to) {
   const multiplier<T> by_alpha(alpha);
   const std::int64_t stride = a.order * to.ldb;
   const T* const b = to.b - a.base * stride;
@@ -148,6 +148,7 @@ auto rows_in_piece(Order order, std::int64_t top) {
     return order;
 }
 
+// The arguments are copies: for the compiler, what it stores into C could change referenced ones.
 template <int Columns, class T, class I, class Order>
 [[gnu::noinline]] void add_tile_transposed(block_rows<T, I, Order> a, std::int64_t first,
                                            std::int64_t last, diagonals which, bool conjugate,
