@@ -88,6 +88,8 @@ TYPED_TEST(Coo, ProductsWithDenseMatrices) {
     const auto at = [&](I ld, I i, I j) {
       return std::size_t(w.by_rows() ? i * ld + j : i + j * ld);
     };
+    // Triangles tell their order twice; one number of rows is for a unit diagonal alone.
+    const I* const rows = w.kind() == 't' && !w.unit() ? nullptr : &m;
     for (const T beta : {T(0), some_scalar<T>()}) {
       std::vector<T> expected = before, given = before;
       for (I j = 1; j < sides - 1; j++) {
@@ -103,9 +105,9 @@ TYPED_TEST(Coo, ProductsWithDenseMatrices) {
       guarded<T> c(given);
       for (const auto& [first, last] :
            {std::pair<I, I>{2, 36}, {40, 37}, {37, 37}, {38, sides - 1}})
-        entry<signature::coo::mmout_par<T, I>>(name)(&first, &last, &m, &k, &alpha, a.values.data(),
-                                                     a.rows.data(), a.columns.data(), &a.count,
-                                                     b.data(), &ldb, c.data(), &ldc, &beta);
+        entry<signature::coo::mmout_par<T, I>>(name)(
+            &first, &last, rows, &k, &alpha, a.values.data(), a.rows.data(), a.columns.data(),
+            &a.count, b.data(), &ldb, c.data(), &ldc, &beta);
       for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
     }
   };

@@ -260,6 +260,33 @@ TYPED_TEST(CsrSparse, Sums) {
   }
 }
 
+// Operands without rows have no arrays. The result has as many rows as they have columns.
+TYPED_TEST(CsrSparse, NothingToTranspose) {
+  USE_FIXTURE;
+  const I none = 0, rows = 3;
+  const T beta = 1;
+  for (const I request : {0, 1}) {
+    outcome c{77, sparse(rows, n, 0)}, by_windows = c, sum = c;
+    I hint = 5;
+    TestFixture::template call<signature::csr::multcsr_tr>(
+        "multcsr_tr", &none, &none, &rows, &n, &request, &one, nullptr, nullptr, nullptr, nullptr,
+        nullptr, nullptr, nullptr, nullptr, c.c.pointers.data(), nullptr, &c.info);
+    TestFixture::template call<signature::csr::multcsr_trom>(
+        "multcsr_trom", &none, &none, &rows, &n, &request, &none, &one, nullptr, nullptr, nullptr,
+        nullptr, nullptr, nullptr, nullptr, nullptr, by_windows.c.pointers.data(), nullptr, &hint,
+        &by_windows.info);
+    EXPECT_EQ(c.info, 0);
+    EXPECT_EQ(c.c.pointers, std::vector<I>(4, 1));
+    EXPECT_TRUE(c == by_windows);
+    TestFixture::template call<signature::csr::mcsradd_tr>(
+        "mcsradd_tr", &none, &rows, &none, &request, &none, nullptr, nullptr,
+        std::vector<I>(4, 1).data(), &beta, nullptr, nullptr, nullptr, nullptr, nullptr,
+        sum.c.pointers.data(), &none, nullptr, &sum.info);
+    EXPECT_EQ(sum.info, 0);
+    EXPECT_EQ(sum.c.pointers.back(), request == 0 ? 1 : 0);
+  }
+}
+
 // A missing block is reported, whichever it is, and nothing stays behind.
 TYPED_TEST(CsrSparse, RefusedMemory) {
   USE_FIXTURE;

@@ -72,9 +72,10 @@ TYPED_TEST(Dia, Products) {
                                                    a.values.data(), &a.ld, a.distances.data(),
                                                    &a.count, b.data(), c.data());
     else
-      entry<signature::dia::mmout_par<T, I>>(name)(&first, &last, &m, &k, &alpha, a.values.data(),
-                                                   &a.ld, a.distances.data(), &a.count, b.data(),
-                                                   &ldb, nullptr, c.data(), &ldc);
+      for (const I end : {I(first - 1), last})  // no column, then all
+        entry<signature::dia::mmout_par<T, I>>(name)(&first, &end, &m, &k, &alpha, a.values.data(),
+                                                     &a.ld, a.distances.data(), &a.count, b.data(),
+                                                     &ldb, nullptr, c.data(), &ldc);
     for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("dia", "mvout_par",
@@ -135,9 +136,10 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
         entry<signature::dia::svout_seq<T, I>>(name)(&n, a.values.data(), &a.ld, a.distances.data(),
                                                      x.data(), &at[0], &at[1], &at[2], &at[3]);
       else
-        entry<signature::dia::smout_par<T, I>>(name)(&first, &last, &n, a.values.data(), &a.ld,
-                                                     a.distances.data(), nullptr, x.data(), &n,
-                                                     &at[0], &at[1], &at[2], &at[3]);
+        for (const I end : {I(first - 1), last})
+          entry<signature::dia::smout_par<T, I>>(name)(&first, &end, &n, a.values.data(), &a.ld,
+                                                       a.distances.data(), nullptr, x.data(), &n,
+                                                       &at[0], &at[1], &at[2], &at[3]);
       for (std::size_t i = 0; i < solution.size(); i++) ASSERT_EQ(x[i64(i)], solution[i]) << i;
     }
   };
@@ -149,6 +151,32 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
     });
     EXPECT_EQ(found, is_complex<T> ? 12 : 8);
   }
+}
+
+// The columns of a result may all lie in one place, which gets their sum.
+TEST(DiaProducts, ColumnsInOnePlace) {
+  const double alpha = 1, values[] = {2, 3}, b[] = {1, 10, 100, 1000, 10000, 100000};
+  const i64 one = 1, n = 2, columns = 3, distance = 0, together = 0;
+  double c[] = {5, 7};
+  entry<signature::dia::mmout_par<double, i64>>("qvx_spblas_tq9_ddia1ng__f__mmout_par")(
+      &one, &columns, &n, &n, &alpha, values, &n, &distance, &one, b, &n, nullptr, c, &together);
+  EXPECT_EQ(c[0], 5 + 2 * 10101);
+  EXPECT_EQ(c[1], 7 + 3 * 101010);
+}
+
+// Where the position next to the main diagonal is the main diagonal's own, there is no other one.
+TEST(DiaSolves, NothingBesideTheDiagonal) {
+  const double values[] = {2, 4, 1, 1};
+  const i64 n = 2, distances[] = {0, 1}, one = 1, two = 2, none = 0;
+  const auto solve =
+      entry<signature::dia::svout_seq<double, i64>>("qvx_spblas_tq9_ddia1ntunf__svout_seq");
+  for (const i64 first : {none, one}) {
+    double x[] = {2, 4};
+    solve(&n, values, &n, distances, x, &first, &two, &one, &two);
+    EXPECT_EQ(x[0], 1);
+    EXPECT_EQ(x[1], 1);
+  }
+  solve(&none, nullptr, &n, nullptr, nullptr, &two, &two, &one, &two);
 }
 
 // All diagonals at distance 0 divide.

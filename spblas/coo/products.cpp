@@ -36,8 +36,8 @@ void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I
     add_to_vector<name, T, I>({values, rows, columns, name.first_index()}, 0, *count, alpha, x, y);
 }
 
-// C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows, a
-// unit diagonal `units`.
+// C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows,
+// and the diagonal `units` ones that aren't stored.
 template <bool RowsContiguous, class T, class I>
 void multiply_columns(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
                       T alpha, dense_matrix<const T, RowsContiguous> b, T beta,
@@ -52,10 +52,9 @@ void multiply_columns(kernel_name name, coordinates<const T, const I> a, std::in
         add_product<Columns, T, I>(name, a, 0, count, alpha, b.from(column), c.from(column));
       },
       first);
-  if (name.unit())
-    each_line(
-        a.base, units, first, last,
-        [=](std::int64_t n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b, c);
+  each_line(
+      a.base, units, first, last,
+      [=](std::int64_t n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b, c);
 }
 
 // The columns from first to last, counted from 1.
@@ -70,7 +69,7 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
   multiply_columns<by_rows, T, I>(
       name, {values, rows, columns, name.first_index()}, only_units ? 0 : *count, *alpha,
       dense_matrix<const T, by_rows>(b, *ldb, base), *beta, dense_matrix<T, by_rows>(c, *ldc, base),
-      *first - std::int64_t(1), *last, name.kind == 't' ? *k : *m, *m);
+      *first - std::int64_t(1), *last, name.kind == 't' ? *k : *m, name.unit() ? *m : 0);
 }
 
 // Adds alpha*A*B into the columns from first to last of `sums`, whose rows are contiguous and end

@@ -19,14 +19,22 @@ using conversion::size;
 // has asked for.
 enum class stage { all, count, fill };
 
+// Only what is formed at once has a limit.
+template <class I>
+I capacity(stage what, const I* room) {
+  return what != stage::all ? std::numeric_limits<I>::max() : room ? *room : 0;
+}
+
 // The transpose of a matrix, conjugated or not, in memory of its own. Entries beyond its last row
 // are left out. The status is 0, -1 without memory for the structure, -3 without any for the
 // values.
 template <class T, class I>
 struct transposed_copy {
   transposed_copy(compressed<T, I> from, I from_rows, I rows, bool with_values, bool conjugate)
-      : pointers(rows + std::int64_t(1)), indices(from.begin(from_rows) - from.begin(0)) {
-    if (with_values) values = buffer<T>(from.begin(from_rows) - from.begin(0));
+      : pointers(rows + std::int64_t(1)) {
+    const std::int64_t count = from_rows > 0 ? from.begin(from_rows) - from.begin(0) : 0;
+    indices = buffer<I>(count);
+    if (with_values) values = buffer<T>(count);
     status = !pointers || !indices ? -1 : with_values && !values ? -3 : 0;
     if (status) return;
     conversion::transpose(from, from_rows, matrix(), rows, with_values);
@@ -114,11 +122,9 @@ I multiply(compressed<T, I> a, compressed<T, I> b, I columns, I first, I last, s
       c.pointers[i + 1] = rows.count(i);
       continue;
     }
-    const bool limited = what == stage::all;
-    const std::int64_t end =
-        rows.write(i, c, c.begin(i), limited ? capacity : std::numeric_limits<I>::max());
+    const std::int64_t end = rows.write(i, c, c.begin(i), capacity);
     if (end < 0) return i + 1;
-    if (limited) c.pointers[i + 1] = I(end + 1);
+    if (what == stage::all) c.pointers[i + 1] = I(end + 1);
   }
   return 0;
 }
@@ -168,8 +174,9 @@ void mcsr_notr(const I* first_row, const I* last_row, const I* n, const I* reque
                T* a, I* ja, I* ia, T* b, I* jb, I* ib, T* c, I* jc, I* ic, const I* nzmax,
                const I* nz_offset, const void*, I* info) {
   const stage what = *request == 0 ? stage::all : *request == 1 ? stage::count : stage::fill;
-  *info = multiply<T, I>({a, ja, ia, 1}, {b, jb, ib, 1}, size(n), *first_row - 1, *last_row, what,
-                         {c, jc, ic, 1}, nzmax ? *nzmax : 0, what == stage::all ? *nz_offset : 0);
+  *info =
+      multiply<T, I>({a, ja, ia, 1}, {b, jb, ib, 1}, size(n), *first_row - 1, *last_row, what,
+                     {c, jc, ic, 1}, capacity(what, nzmax), what == stage::all ? *nz_offset : 0);
 }
 
 // C := transpose(A)*B with ascending columns and without zeros; but a count includes them.
@@ -177,9 +184,9 @@ template <class T, class I>
 void multcsr_tr(const I* conjugate, const I* m, const I* k, const I* n, const I* request,
                 const void*, T* a, I* ja, I* ia, T* b, I* jb, I* ib, T* c, I* jc, I* ic,
                 const I* nzmax, I* info) {
-  const bool counting = *request != 0 && *request != 2;
+  const stage what = *request == 0 ? stage::all : *request == 2 ? stage::fill : stage::count;
+  const bool counting = what == stage::count;
   const I rows = size(k), columns = size(n);
-  const std::int64_t capacity = *request == 2 ? std::numeric_limits<I>::max() : nzmax ? *nzmax : 0;
   *info = -1;
   const transposed_copy<T, I> transposed({a, ja, ia, 1}, size(m), rows, !counting, *conjugate != 0);
   if (transposed.status) return;
@@ -195,6 +202,7 @@ void multcsr_tr(const I* conjugate, const I* m, const I* k, const I* n, const I*
     return add_up(ic, rows);
   }
   const compressed<T, I> to{c, jc, ic, 1};
+  const std::int64_t room = capacity(what, nzmax);
   std::int64_t end = 0;
   ic[0] = 1;
   for (I i = 0; i < rows; i++) {
@@ -204,7 +212,7 @@ void multcsr_tr(const I* conjugate, const I* m, const I* k, const I* n, const I*
     conversion::sort_row(row_columns.get(), row_values.get(), count);
     for (std::int64_t q = 0; q < count; q++) {
       if (conversion::is_zero(row_values[q])) continue;
-      if (end >= capacity) {
+      if (end >= room) {
         *info = i + 2;
         return;
       }
@@ -229,14 +237,15 @@ void multcsr_trom(const I* conjugate, const I* m, const I* k, const I* n, const 
   *split_hint = std::min(*split_hint, windows);
   ic[0] = 1;
   const I status = multiply<T, I>(transposed.matrix(), {b, jb, ib, 1}, size(n), 0, rows, what,
-                                  {c, jc, ic, 1}, nzmax ? *nzmax : 0, 0);
-  *info = status <= 0 ? status
-                      : status - *window_rows * std::min((status - 1) / *window_rows, windows - 1);
+                                  {c, jc, ic, 1}, capacity(what, nzmax), 0);
+  // The rows before the window that a row without room lies in, if there is one.
+  const I done =
+      status > 0 ? *window_rows * std::min((status - 1) / *window_rows, windows - 1) : rows;
+  *info = status > 0 ? status - done : status;
   if (status < 0) return;
   if (what == stage::count) return add_up(ic, rows);
   if (*sort < 0 || *sort > 3 || *request > 2 || *request < 0) return;
-  for (I i = 0; i < (status ? status - 1 : rows); i++)
-    conversion::sort_line<T, I>({c, jc, ic, 1}, i);
+  for (I i = 0; i < done; i++) conversion::sort_line<T, I>({c, jc, ic, 1}, i);
 }
 
 }  // namespace qvx::spblas::csr

@@ -88,7 +88,7 @@ void mcsradd_notr(const I* first_row, const I* last_row, const I* request, const
   const sorting sorts(what, *sort);
   *info = add<T, I>({{a, ja, ia, 1}, {b, jb, ib, 1}}, *last_row - *first_row + 1, what, sorts.of_a,
                     sorts.of_b, what == stage::count ? T(0) : *beta, {c, jc, ic, 1},
-                    what == stage::all ? *nzmax : std::numeric_limits<I>::max());
+                    capacity(what, nzmax));
 }
 
 // C := A + beta*transpose(B), conjugated or not.
@@ -110,8 +110,7 @@ void mcsradd_tr(const I* conjugate, const I* m, const I* n, const I* request, co
     return;
   }
   *info = add<T, I>({{a, ja, ia, 1}, transposed.matrix()}, *m, what, sorts.of_a, false,
-                    what == stage::count ? T(0) : *beta, {c, jc, ic, 1},
-                    what == stage::all ? *nzmax : std::numeric_limits<I>::max());
+                    what == stage::count ? T(0) : *beta, {c, jc, ic, 1}, capacity(what, nzmax));
 }
 
 }  // namespace qvx::spblas::csr

@@ -9,7 +9,7 @@ namespace {
 template <class T, class I>
 void add_product(const product_terms<T, I>& terms, std::int64_t columns, const T* x,
                  std::int64_t ldx, T* y, std::int64_t ldy) {
-  if (terms.m < 1 || terms.k < 1) return;
+  if (terms.m < 1 || terms.k < 1 || columns < 1) return;
   for (std::int64_t j = 0; terms.name.unit() && j < columns; j++)
     add_multiple(terms.alpha, x + j * ldx, terms.m, y + j * ldy);
   add_terms(terms, 0, std::max(terms.m, terms.k), columns, x, ldx, y, ldy);

@@ -6,15 +6,18 @@ namespace qvx::spblas::dia {
 namespace {
 
 // Of the four positions, which count from 1, two enclose the diagonals beside the main one; that
-// one is the last of a lower triangle and the first of an upper one.
+// one is the last of a lower triangle and the first of an upper one. There are none beside it if
+// the position next to it is 0 or its own.
 template <kernel_name name, class T, class I>
 void solve_triangle(const I* m, const T* values, const I* ld, const I* distances,
                     std::int64_t columns, T* x, std::int64_t ldx, const I* first_beside,
                     const I* last_beside, const I* first, const I* last) {
+  if (*m < 1 || columns < 1) return;
   const diagonal_matrix<const T, const I> a{values, *ld, distances};
-  const std::int64_t begin = std::max<std::int64_t>(*first_beside - std::int64_t(1), 0);
+  const std::int64_t begin = *first_beside - std::int64_t(1), end = *last_beside;
+  const bool any = 0 <= begin && begin < end && distances[name.lower() ? end - 1 : begin] != 0;
   const T* const diagonal = name.unit() ? nullptr : &a.at(0, *(name.lower() ? last : first) - 1);
-  solve<T, I>({name, a, begin, *last_beside, *m}, diagonal, columns, x, ldx);
+  solve<T, I>({name, a, begin, any ? end : begin, *m}, diagonal, columns, x, ldx);
 }
 
 // One right-hand side.

@@ -131,7 +131,8 @@ void add_to_rows(const term<T, Multiplier>* terms, int count, std::int64_t first
 }
 
 // Adds all terms, as far as they have rows from first on, `last` excluded, to `columns` columns.
-// The rows are taken in stretches that stay in the cache and in which no term begins or ends.
+// The rows are taken in stretches that stay in the cache and in which no term begins or ends. All
+// columns of y may be one (ldy = 0), which then gets the sum.
 template <class T, class Terms>
 void add_terms(const Terms& terms, std::int64_t first, std::int64_t last, std::int64_t columns,
                const T* x, std::int64_t ldx, T* y, std::int64_t ldy) {
@@ -148,9 +149,9 @@ void add_terms(const Terms& terms, std::int64_t first, std::int64_t last, std::i
     int count = 0;
     const auto add_together = [&] {
       std::int64_t j = 0;
-      for (; j + 2 <= columns; j += 2)
+      for (; j + 2 <= columns && ldy != 0; j += 2)
         add_to_rows<2>(together, count, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
-      if (j < columns)
+      for (; j < columns; j++)
         add_to_rows<1>(together, count, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
       count = 0;
     };
