@@ -11,7 +11,8 @@ template <class Kernels>
 class Coo : public testing::Test {};
 TYPED_TEST_SUITE(Coo, all_kernels);
 
-// Three arrays. An entry that doesn't count may have any place.
+// Three arrays, in the order of a seed or, for 0, by rows and columns. An entry that doesn't count
+// may have any place.
 template <class T, class I>
 struct coo_arrays {
   std::vector<T> values;
@@ -19,7 +20,12 @@ struct coo_arrays {
   I count;
 
   coo_arrays(const word& w, std::vector<stored_entry<T>> entries, unsigned seed = 1) {
-    std::shuffle(entries.begin(), entries.end(), std::mt19937(seed));
+    if (seed > 0)
+      std::shuffle(entries.begin(), entries.end(), std::mt19937(seed));
+    else
+      std::sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) {
+        return std::pair(a.row, a.column) < std::pair(b.row, b.column);
+      });
     for (const auto& e : entries) {
       const bool far_away = !w.counts(e.row, e.column) && e.row != e.column;
       const I distance = I(far_away ? 1 << 29 : 0);
@@ -147,17 +153,17 @@ TYPED_TEST(Coo, GeneralProductByRows) {
   }
 }
 
-// With memory and, more slowly, without.
+// With memory and, more slowly, without; and entries that already lie by rows.
 TYPED_TEST(Coo, SolvesUndoProducts) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
   const memory_balance balance;
   const I n = 23, sides = 40, first = 3, last = sides - 1;
-  for (const int refused : {0, 1}) {
+  for (const auto& [refused, seed] : {std::pair{0, 1u}, {1, 1u}, {0, 0u}}) {
     const auto given = [&](const word& w) {
       auto entries = triangular_entries<T>(w, n);
-      coo_arrays<T, I> a(w, entries);
-      if (w.kind() == 't' && !w.unit()) {  // the last entry on a diagonal divides
+      coo_arrays<T, I> a(w, entries, seed);
+      if (w.kind() == 't' && !w.unit() && seed > 0) {  // the last entry on a diagonal divides
         a.values.insert(a.values.begin(), nan_value<T>());
         a.rows.insert(a.rows.begin(), I(3 + w.base()));
         a.columns.insert(a.columns.begin(), I(3 + w.base()));

@@ -10,8 +10,9 @@ template <kernel_name name, class T, class I>
 void add_to_vector(coordinates<const T, const I> a, std::int64_t begin, std::int64_t end,
                    const T* alpha, const T* x, T* y) {
   if (begin < end)
-    add_product<1, T, I>(name, a, begin, end, *alpha, dense_matrix<const T, false>(x, 0, a.base),
-                         dense_matrix<T, false>(y, 0, a.base));
+    add_product<1, name.mirrors(), T, I>(name, a, begin, end, *alpha,
+                                         dense_matrix<const T, false>(x, 0, a.base),
+                                         dense_matrix<T, false>(y, 0, a.base));
 }
 
 // A slice of the entries. Some kernels get it as arrays of its own, the others as places in the
@@ -38,18 +39,19 @@ void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I
 
 // C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows,
 // and the diagonal `units` ones that aren't stored.
-template <bool RowsContiguous, class T, class I>
+template <bool RowsContiguous, bool Mirrors, class T, class I>
 void multiply_columns(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
                       T alpha, dense_matrix<const T, RowsContiguous> b, T beta,
                       dense_matrix<T, RowsContiguous> c, std::int64_t first, std::int64_t last,
                       std::int64_t rows, std::int64_t units) {
   each_line(
       a.base, rows, first, last, [=](std::int64_t n, T* y) { scale(n, beta, y); }, c);
-  constexpr int size = RowsContiguous ? 8 * width<T> : 8;
+  constexpr int size = RowsContiguous ? (Mirrors ? 4 : 8) * width<T> : 8;
   in_blocks<size>(
       last,
       [&]<int Columns>(constant<Columns>, std::int64_t column) {
-        add_product<Columns, T, I>(name, a, 0, count, alpha, b.from(column), c.from(column));
+        add_product<Columns, Mirrors, T, I>(name, a, 0, count, alpha, b.from(column),
+                                            c.from(column));
       },
       first);
   each_line(
@@ -66,7 +68,7 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
   constexpr bool by_rows = name.layout == 'c';
   constexpr int base = name.first_index();
   const bool only_units = name.kind == 'd' && name.unit();  // without a look at the entries
-  multiply_columns<by_rows, T, I>(
+  multiply_columns<by_rows, name.mirrors(), T, I>(
       name, {values, rows, columns, name.first_index()}, only_units ? 0 : *count, *alpha,
       dense_matrix<const T, by_rows>(b, *ldb, base), *beta, dense_matrix<T, by_rows>(c, *ldc, base),
       *first - std::int64_t(1), *last, name.kind == 't' ? *k : *m, name.unit() ? *m : 0);
@@ -84,8 +86,8 @@ void general_by_rows(const I* first, const I* last, const I* m, const I* k, cons
   in_blocks<4 * qvx::width<T>>(
       width,
       [&]<int Columns>(constant<Columns>, std::int64_t column) {
-        add_product<Columns, T, I>("1ng__f", {values, rows, columns, 1}, 0, *count, *alpha,
-                                   from.from(column), to.from(column));
+        add_product<Columns, false, T, I>("1ng__f", {values, rows, columns, 1}, 0, *count, *alpha,
+                                          from.from(column), to.from(column));
       },
       *first - std::int64_t(1));
   for (std::int64_t j = 0; j < width; j++)

@@ -9,14 +9,32 @@
 
 namespace qvx::spblas::coo {
 
+// Sets the pointers of rows whose entries follow each other. Gives false unless these also ascend
+// in each row, without repeats, and the diagonal is complete if it counts.
+template <class T, class I>
+bool find_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
+               I* pointers) {
+  I row = 0, diagonals = 0;
+  for (std::int64_t e = 0; e < count; e++) {
+    const I r = a.rows[e], c = a.columns[e];
+    if (r < a.base || r - a.base >= n) return false;
+    if (e > 0 && (r < a.rows[e - 1] || (r == a.rows[e - 1] && c <= a.columns[e - 1]))) return false;
+    while (row <= r - a.base) pointers[row++] = I(e);
+    diagonals += r == c;
+  }
+  while (row <= n) pointers[row++] = I(count);
+  return name.unit() || diagonals == n;
+}
+
 // The triangle as sorted rows. Every row has a place for its diagonal, behind the others in a lower
 // triangle and before them in an upper one. It holds the last entry there, or zero.
 template <class T, class I>
 struct triangle_by_rows {
-  triangle_by_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n)
-      : pointers(n + std::int64_t(1)), columns(count + n), values(count + n) {
+  triangle_by_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
+                   I* pointers)
+      : columns(count + n), values(count + n) {
     if (!*this) return;
-    const compressed<T, I> rows{values.get(), columns.get(), pointers.get(), 0};
+    const compressed<T, I> rows{values.get(), columns.get(), pointers, a.base};
     const auto each_entry = [&](auto&& visit) {
       const auto diagonal = [&] {
         for (I i = 0; i < n && !name.unit(); i++) visit(i, i, 0);
@@ -40,9 +58,9 @@ struct triangle_by_rows {
       if (a.rows[e] == a.columns[e]) diagonal(a.rows[e] - a.base) = a.values[e];
   }
 
-  explicit operator bool() const { return pointers && columns && values; }
+  explicit operator bool() const { return columns && values; }
 
-  buffer<I> pointers, columns;
+  buffer<I> columns;
   buffer<T> values;
 };
 
@@ -54,44 +72,47 @@ void solve_in_place(kernel_name name, coordinates<const T, const I> a, std::int6
     return name.conjugates() ? conj(a.values[e]) : a.values[e];
   };
   for (std::int64_t step = 0; step < n; step++) {
-    const std::int64_t i = name.lower() ? step : n - 1 - step;
+    const std::int64_t i = a.base + (name.lower() ? step : n - 1 - step);
     T d = 0;
     for (std::int64_t k = 0; k < count; k++) {
       // The order in which sorted rows are solved.
       const std::int64_t e = name.lower() ? k : count - 1 - k;
-      if (a.rows[e] - a.base != i || a.rows[e] == a.columns[e] ||
-          !name.takes(a.rows[e], a.columns[e]))
+      if (a.rows[e] != i || a.rows[e] == a.columns[e] || !name.takes(a.rows[e], a.columns[e]))
         continue;
       const factor<T> f(value(e));
       for (std::int64_t j = first; j < last; j++)
-        b.template store<1>(
-            i, j, b.template load<1>(i, j) - f * b.template load<1>(a.columns[e] - a.base, j));
+        b.template store<1>(i, j,
+                            b.template load<1>(i, j) - f * b.template load<1>(a.columns[e], j));
     }
     if (name.unit()) continue;
     for (std::int64_t e = 0; e < count; e++)
-      if (a.rows[e] == a.columns[e] && a.rows[e] - a.base == i) d = value(e);
+      if (a.rows[e] == i && a.columns[e] == i) d = value(e);
     const pivot<T> by_d(d);
     for (std::int64_t j = first; j < last; j++)
       b.template store<1>(i, j, by_d.divide(b.template load<1>(i, j), 1));
   }
 }
 
-// op(A)*X = B for the columns from first on, `last` excluded, up to `Columns` at once. B's rows
-// count from 0.
+// op(A)*X = B for the columns from first on, `last` excluded, up to `Columns` at once.
 template <int Columns, bool RowsContiguous, class T, class I>
 void solve_triangle(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
                     std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
   if (n < 1 || last <= first) return;
-  const triangle_by_rows<T, I> sorted(name, a, count, n);
+  const buffer<I> pointers(n + std::int64_t(1));
+  const auto solve = [&](const T* values, const I* columns) {
+    const csr_rows<T, I> rows(values, columns, pointers.get(), pointers.get() + 1, a.base);
+    if (name.lower())
+      csr::solve<csr::triangle{true, false}, Columns>(rows, n, name.unit(), name.conjugates(),
+                                                      first, last, b);
+    else
+      csr::solve<csr::triangle{false, false}, Columns>(rows, n, name.unit(), name.conjugates(),
+                                                       first, last, b);
+  };
+  if (!pointers) return solve_in_place(name, a, count, n, first, last, b);
+  if (find_rows(name, a, count, n, pointers.get())) return solve(a.values, a.columns);
+  const triangle_by_rows<T, I> sorted(name, a, count, n, pointers.get());
   if (!sorted) return solve_in_place(name, a, count, n, first, last, b);
-  const csr_rows<T, I> rows(sorted.values.get(), sorted.columns.get(), sorted.pointers.get(),
-                            sorted.pointers.get() + 1, 0);
-  if (name.lower())
-    csr::solve<csr::triangle{true, false}, Columns>(rows, n, name.unit(), name.conjugates(), first,
-                                                    last, b);
-  else
-    csr::solve<csr::triangle{false, false}, Columns>(rows, n, name.unit(), name.conjugates(), first,
-                                                     last, b);
+  solve(sorted.values.get(), sorted.columns.get());
 }
 
 // Each stored diagonal entry divides its row, one after the other.
@@ -100,7 +121,7 @@ void solve_diagonal(kernel_name name, coordinates<const T, const I> a, std::int6
                     std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
   for (std::int64_t e = 0; e < count; e++) {
     if (a.rows[e] != a.columns[e]) continue;
-    const std::int64_t row = a.rows[e] - a.base;
+    const std::int64_t row = a.rows[e];
     const pivot<T> by_value(name.conjugates() ? conj(a.values[e]) : a.values[e]);
     in_blocks<Columns>(
         last,

@@ -10,7 +10,7 @@ template <kernel_name name, class T, class I>
 void svout_seq(const I* m, const void*, const void*, const T* values, const I* rows,
                const I* columns, const I* count, const void*, T* x) {
   const coordinates<const T, const I> a{values, rows, columns, name.first_index()};
-  const dense_matrix<T, false> b(x, 0, 0);
+  const dense_matrix<T, false> b(x, 0, a.base);
   if constexpr (name.kind == 'd')
     solve_diagonal<1, false, T, I>(name, a, *count, 0, 1, b);
   else
@@ -23,7 +23,7 @@ void smout_par(const I* first, const I* last, const I* m, const void*, const voi
                const I* rows, const I* columns, const I* count, T* x, const I* ldx) {
   const coordinates<const T, const I> a{values, rows, columns, name.first_index()};
   constexpr bool by_rows = name.layout == 'c';
-  const dense_matrix<T, by_rows> b(x, *ldx, 0);
+  const dense_matrix<T, by_rows> b(x, *ldx, a.base);
   const std::int64_t begin = *first - std::int64_t(1);
   if constexpr (name.kind == 'd')
     solve_diagonal<width<T>, by_rows, T, I>(name, a, *count, begin, *last, b);
