@@ -119,7 +119,7 @@ void solve(triangle_terms<T, I> terms, const T* diagonal, std::int64_t columns, 
     const std::int64_t last = downwards ? std::min(n, done + together) : n - done;
     add_terms(terms, first, last, columns, x, ldx, x, ldx);
     if (count > 0)
-      in_blocks<4>(columns, [&]<int Columns>(constant<Columns>, std::int64_t j) {
+      in_blocks<8>(columns, [&]<int Columns>(constant<Columns>, std::int64_t j) {
         solve_rows<Columns>(std::span(near, count), diagonal, conjugate, downwards, first, last,
                             x + j * ldx, ldx);
       });
