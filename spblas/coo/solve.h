@@ -14,7 +14,7 @@ namespace qvx::spblas::coo {
 template <class T, class I>
 bool find_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
                I* pointers) {
-  I row = 0, diagonals = 0;
+  std::int64_t row = 0, diagonals = 0;
   for (std::int64_t e = 0; e < count; e++) {
     const I r = a.rows[e], c = a.columns[e];
     if (r < a.base || r - a.base >= n) return false;
