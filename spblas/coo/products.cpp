@@ -90,8 +90,11 @@ void general_by_rows(const I* first, const I* last, const I* m, const I* k, cons
                                           from.from(column), to.from(column));
       },
       *first - std::int64_t(1));
-  for (std::int64_t j = 0; j < width; j++)
-    for (std::int64_t i = 0; i < height; i++) result[i + j * height] = sums[i * width + j];
+  // A few columns at a time: each would read most of the sums' memory anew.
+  for (std::int64_t column = 0; column < width; column += 8)
+    for (std::int64_t i = 0; i < height; i++)
+      for (std::int64_t j = column; j < std::min(column + 8, width); j++)
+        result[i + j * height] = sums[i * width + j];
 }
 
 }  // namespace
