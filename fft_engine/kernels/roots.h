@@ -97,14 +97,8 @@ class roots_of_unity {
   unsigned __int128 inverse_;  // 2^128 / n
 };
 
-// A single one, for any k.
-inline cdouble root(i64 k, i64 n) {
-  k %= n;
-  return roots_of_unity(n)(k < 0 ? k + n : k);
-}
-
 }  // namespace qvx::fft
 
 namespace qvx {
-using fft::root, fft::roots_of_unity;  // not only transforms need them
+using fft::roots_of_unity;  // not only transforms need them
 }
