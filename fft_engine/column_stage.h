@@ -3,11 +3,10 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "fft_engine/kernels/planar.h"
 
 namespace qvx::fft {
-
-using i64 = std::int64_t;
 
 // How values lie in memory, a vector of neighbouring transforms at a time.
 enum class form {

@@ -4,11 +4,10 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "fft_engine/kernels/planar.h"
 
 namespace qvx::fft {
-
-using i64 = std::int64_t;
 
 // The shortest fast length from n on: without primes above 5, and for long lines a multiple of 8.
 constexpr i64 fast_length(i64 n, i64 unit = 8) {

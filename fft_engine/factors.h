@@ -3,9 +3,9 @@
 
 #include <cstdint>
 
-namespace qvx::fft {
+#include "common/integers.h"
 
-using i64 = std::int64_t;
+namespace qvx::fft {
 
 inline constexpr int most_factors = 32;
 inline constexpr int largest_factor = 89;

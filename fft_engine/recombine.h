@@ -4,11 +4,10 @@
 
 #include <algorithm>
 
+#include "common/integers.h"
 #include "common/pack.h"
 
 namespace qvx::fft {
-
-using i64 = std::int64_t;
 
 // With Z the spectrum of the h pairs x[0] + i x[1], x[2] + i x[3], ..., that of x is
 //

@@ -4,11 +4,10 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "common/pack.h"
 
 namespace qvx::fft {
-
-using i64 = std::int64_t;
 
 // With `done` the product of the factors taken out before and `rest` the length that is left, value
 // k of transform (i, j) lies at (i + k * rest) * done + j and its result k at

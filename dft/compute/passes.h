@@ -4,11 +4,10 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "common/integers.h"
 #include "qvx/dft_descriptor.h"
 
 namespace qvx::dft {
-
-using i64 = std::int64_t;
 
 // More dimensions than this, each of two points or more, don't fit in any memory.
 constexpr int most_dimensions = 40;

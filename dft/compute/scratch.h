@@ -3,11 +3,10 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "common/memory.h"
 
 namespace qvx::dft {
-
-using i64 = std::int64_t;
 
 template <class T>
 class scratch {

@@ -4,11 +4,10 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "common/integers.h"
 #include "qvx/dft_descriptor.h"
 
 namespace qvx::dft {
-
-using i64 = std::int64_t;
 
 // Calls body(first, count) for shares of 0 ... total - 1 and returns when all are done: 0 if each
 // answered 0.

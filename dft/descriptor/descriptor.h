@@ -1,11 +1,10 @@
 // The pieces that create, settings and commit share.
 #pragma once
 
+#include "common/integers.h"
 #include "qvx/dft_descriptor.h"
 
 namespace qvx::dft {
-
-using i64 = std::int64_t;
 
 // Descriptors differ in their list of methods by precision, domain and shape.
 const dft_method* const* method_list(std::int32_t precision, std::int32_t domain,

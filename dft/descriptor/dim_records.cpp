@@ -1,10 +1,9 @@
 #include "common/export.h"
+#include "common/integers.h"
 #include "qvx/dft_descriptor.h"
 #include "qvx/dft_dim_record.h"
 
 namespace qvx::dft {
-
-using i64 = std::int64_t;
 
 namespace {
 

@@ -1,11 +1,10 @@
 // Arrays of lengths and strides.
 #pragma once
 
+#include "common/integers.h"
 #include "qvx/dft_descriptor.h"
 
 namespace qvx::dft {
-
-using i64 = std::int64_t;
 
 // Room for `count` records, not initialised. False when there is no memory.
 bool allocate(dft_dims& dims, std::int32_t count);

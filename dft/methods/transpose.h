@@ -5,9 +5,9 @@
 #include <cstdint>
 #include <utility>
 
-namespace qvx::dft {
+#include "common/integers.h"
 
-using i64 = std::int64_t;
+namespace qvx::dft {
 
 // A matrix of runs of neighbouring values: run (i, j) goes from i * columns + j to j * rows + i.
 // Each cycle of moves is done from its least member.

@@ -7,12 +7,11 @@
 #include <array>
 #include <cstdint>
 
+#include "common/integers.h"
 #include "common/unroll.h"
 #include "qvx/complex.h"
 
 namespace qvx::fft {
-
-using i64 = std::int64_t;
 
 inline constexpr int longest_codelet = 64;
 

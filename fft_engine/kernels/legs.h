@@ -3,11 +3,10 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "common/unroll.h"
 
 namespace qvx::fft {
-
-using i64 = std::int64_t;
 
 // They cost nothing when odd multiples of the leg, in bytes, are at hand. The compiler must not see
 // through them, or it keeps an address for each k in memory.

@@ -7,9 +7,9 @@
 #include <array>
 #include <cstdint>
 
-namespace qvx::fft {
+#include "common/integers.h"
 
-using i64 = std::int64_t;
+namespace qvx::fft {
 
 inline constexpr int longest_real_codelet = 64;
 

@@ -4,11 +4,10 @@
 #include <array>
 #include <cstdint>
 
+#include "common/integers.h"
 #include "qvx/complex.h"
 
 namespace qvx::fft {
-
-using i64 = std::int64_t;
 
 // exp(-2 pi i k / n) for 0 <= k < n, where octant(r) gives the cosine and sine of r / n eighths of
 // a turn.
