@@ -8,7 +8,7 @@ namespace qvx::sparse {
 
 // A square block whose values lie by rows or by columns.
 template <class T>
-matrix_view<const T> block_view(const T* block, std::int64_t size, bool by_columns) {
+matrix_view<const T> block_view(const T* block, i64 size, bool by_columns) {
   return by_columns ? matrix_view<const T>{block, 1, size} : matrix_view<const T>{block, size, 1};
 }
 
@@ -19,7 +19,7 @@ class block_tile {
   // B.
   template <bool Contiguous, class Depth>
   QVX_INLINE void add(matrix_view<const T> a, matrix_view<const T> b, Depth depth) {
-    for (std::int64_t k = 0; k < depth; k++) {
+    for (i64 k = 0; k < depth; k++) {
       pack<T> right[packs];
       each_pack([&](auto p, auto count) QVX_INLINE {
         if constexpr (Contiguous)
@@ -38,7 +38,7 @@ class block_tile {
 
   // finish(constant<count>, where the elements go, their sums) for each pack.
   template <class Finish>
-  QVX_INLINE void store(T* c, std::int64_t ldc, const Finish& finish) const {
+  QVX_INLINE void store(T* c, i64 ldc, const Finish& finish) const {
     unroll<Rows>([&](auto i) QVX_INLINE {
       each_pack([&](auto p, auto count)
                     QVX_INLINE { finish(count, c + i * ldc + p * width<T>, sums_[i][p]); });
@@ -64,9 +64,9 @@ class block_tile {
 // calls its argument with every A and B. Sizes that the compiler shall know are constants.
 template <bool Contiguous, class T, class M, class N, class Depth, class EachPair, class Finish>
 [[gnu::noinline]] void multiply_blocks(M m, N n, Depth depth, const EachPair& each_pair, T* c,
-                                       std::int64_t ldc, const Finish& finish) {
-  spblas::in_blocks<2 * width<T>>(n, [&](auto columns, std::int64_t j) {
-    spblas::in_blocks<4>(m, [&](auto rows, std::int64_t i) {
+                                       i64 ldc, const Finish& finish) {
+  spblas::in_blocks<2 * width<T>>(n, [&](auto columns, i64 j) {
+    spblas::in_blocks<4>(m, [&](auto rows, i64 i) {
       block_tile<T, rows, columns> tile;
       each_pair([&](const matrix_view<const T>& a, const matrix_view<const T>& b)
                     QVX_INLINE { tile.template add<Contiguous>(a.sub(i, 0), b.sub(0, j), depth); });
@@ -77,7 +77,7 @@ template <bool Contiguous, class T, class M, class N, class Depth, class EachPai
 
 // body(size), with constants for the sizes that gain most.
 template <class Body>
-QVX_INLINE inline void with_known_size(std::int64_t size, const Body& body) {
+QVX_INLINE inline void with_known_size(i64 size, const Body& body) {
   switch (size) {
     case 2:
       return body(constant<2>());

@@ -11,7 +11,7 @@ namespace {
 // C += A*B, or C := A*B, for square blocks. The rows of C are contiguous.
 template <bool Adds, class T, class Size>
 void multiply_pair(Size size, const matrix_view<const T>& a, const matrix_view<const T>& b, T* c,
-                   std::int64_t ldc) {
+                   i64 ldc) {
   const auto run = [&](auto contiguous) QVX_INLINE {
     multiply_blocks<contiguous>(
         size, size, size, [&](const auto& visit) QVX_INLINE { visit(a, b); }, c, ldc,
@@ -33,7 +33,7 @@ void block_mult_add(I size, I a_transposed, const T* a, I b_transposed, const T*
 template <class T, class I>
 void block_mult_set(I size, I a_transposed, const T* a, I b_transposed, const T* b, T* c) {
   with_known_size(size, [=](auto n) QVX_INLINE {
-    constexpr bool adds = std::is_same_v<decltype(n), std::int64_t>;
+    constexpr bool adds = std::is_same_v<decltype(n), i64>;
     if constexpr (adds) spblas::conversion::clear(c, n > 0 ? n * n : 0);
     multiply_pair<adds>(n, block_view(a, n, a_transposed), block_view(b, n, b_transposed), c, n);
   });
@@ -42,9 +42,9 @@ void block_mult_set(I size, I a_transposed, const T* a, I b_transposed, const T*
 // Source and destination may be one block.
 template <class T, class I>
 void copy_blocks_0t(I size, const T* source, T* destination) {
-  const std::int64_t n = size;
-  for (std::int64_t i = 0; i < n; i++)
-    for (std::int64_t j = 0; j <= i; j++) {
+  const i64 n = size;
+  for (i64 i = 0; i < n; i++)
+    for (i64 j = 0; j <= i; j++) {
       const T below = source[i * n + j], above = source[j * n + i];
       destination[i * n + j] = above;
       destination[j * n + i] = below;
@@ -58,19 +58,18 @@ status bsr_spmmd_ker(const void*, I row_nnzb, I block_row, I a_base, I block_siz
                      const I* a_cols, const T* a_values, I block_cols, I b_base, I b_layout,
                      const T* b_values, const I* b_rows_start, const I* b_rows_end, const I* b_cols,
                      T* c, I ldc) {
-  const std::int64_t ld = ldc, area = std::int64_t(block_size) * block_size;
-  const std::int64_t width = std::int64_t(block_size) * block_cols;
-  T* const band = c + std::int64_t(block_row) * block_size * (ByColumns ? 1 : ld);
-  const std::int64_t lines = ByColumns ? width : block_size,
-                     length = ByColumns ? block_size : width;
-  for (std::int64_t i = 0; i < lines; i++) spblas::conversion::clear(band + i * ld, length);
+  const i64 ld = ldc, area = i64(block_size) * block_size;
+  const i64 width = i64(block_size) * block_cols;
+  T* const band = c + i64(block_row) * block_size * (ByColumns ? 1 : ld);
+  const i64 lines = ByColumns ? width : block_size, length = ByColumns ? block_size : width;
+  for (i64 i = 0; i < lines; i++) spblas::conversion::clear(band + i * ld, length);
   with_known_size(block_size, [&](auto size) {
-    for (std::int64_t n = 0; n < row_nnzb; n++) {
+    for (i64 n = 0; n < row_nnzb; n++) {
       const auto left = block_view(a_values + n * area, size, a_layout);
       const I row = a_cols[n] - a_base;
-      for (std::int64_t p = b_rows_start[row] - b_base; p < b_rows_end[row] - b_base; p++) {
+      for (i64 p = b_rows_start[row] - b_base; p < b_rows_end[row] - b_base; p++) {
         const auto right = block_view(b_values + p * area, size, b_layout);
-        const std::int64_t column = std::int64_t(b_cols[p] - b_base) * size;
+        const i64 column = i64(b_cols[p] - b_base) * size;
         if (ByColumns)
           multiply_pair<true>(size, right.transposed(), left.transposed(), band + column * ld, ld);
         else

@@ -51,13 +51,13 @@ status to_bsr(const sparse_matrix_handle<I>& a, I size, bool by_rows, std::uint3
   csr_form<T, I> from(a);
   const status answer = to_csr(a, operation, true, from);
   if (answer != success) return answer;
-  const std::int64_t values_each = std::int64_t(size) * size;
+  const i64 values_each = i64(size) * size;
   lasting<I> pointers(from.rows / size + 1);
   if (!pointers) return no_memory;
   spblas::block_matrix<T, I> to{
       {nullptr, nullptr, pointers.get(), from.matrix.base}, size, values_each, by_rows};
   if (csr_to_bsr(from.matrix, from.rows, to, wanted::count) != 0) return no_memory;
-  const std::int64_t blocks = pointers[0];
+  const i64 blocks = pointers[0];
   lasting<I> indices(blocks);
   lasting<T> values(blocks * values_each);
   if (!indices || !values) return no_memory;
@@ -96,7 +96,7 @@ status convert_bsr(const sparse_matrix_handle<I>* a, I block_size, std::uint32_t
 }
 
 QVX_CONVERSIONS(, std::int32_t)
-QVX_CONVERSIONS(, std::int64_t)
+QVX_CONVERSIONS(, i64)
 
 QVX_HANDLE(convert_csr, convert_csr)
 QVX_HANDLE(convert_bsr, convert_bsr)

@@ -1,6 +1,7 @@
 // New handles for op(A). They keep the index base of A; hints and the core's records stay behind.
 #pragma once
 
+#include "common/integers.h"
 #include "qvx/sparse_handle.h"
 
 namespace qvx::sparse {
@@ -18,6 +19,6 @@ status convert_bsr(const sparse_matrix_handle<I>* a, I block_size, std::uint32_t
   keyword template status convert_bsr(const sparse_matrix_handle<I>*, I, std::uint32_t, \
                                       std::uint32_t, sparse_matrix_handle<I>**);
 QVX_CONVERSIONS(extern, std::int32_t)
-QVX_CONVERSIONS(extern, std::int64_t)
+QVX_CONVERSIONS(extern, i64)
 
 }  // namespace qvx::sparse

@@ -9,7 +9,7 @@
 namespace qvx::sparse {
 
 template <class X>
-lasting<X> duplicate(const X* from, std::int64_t count) {
+lasting<X> duplicate(const X* from, i64 count) {
   lasting<X> to(count);
   if (to) std::copy_n(from, count, to.get());
   return to;
@@ -18,11 +18,10 @@ lasting<X> duplicate(const X* from, std::int64_t count) {
 // Entries lie up to the largest end of a row that has some; rows may come in any order, with gaps
 // between them. The gaps are copied too.
 template <class I>
-std::int64_t stretch(const sparse_bsr_block<I>& lines, I count, std::int64_t base) {
-  std::int64_t end = base;
+i64 stretch(const sparse_bsr_block<I>& lines, I count, i64 base) {
+  i64 end = base;
   for (I i = 0; i < count; i++)
-    if (lines.rows_start[i] < lines.rows_end[i])
-      end = std::max<std::int64_t>(end, lines.rows_end[i]);
+    if (lines.rows_start[i] < lines.rows_end[i]) end = std::max<i64>(end, lines.rows_end[i]);
   return end - base;
 }
 
@@ -30,7 +29,7 @@ std::int64_t stretch(const sparse_bsr_block<I>& lines, I count, std::int64_t bas
 template <class I>
 status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
             sparse_matrix_handle<I>** result) {
-  constexpr std::int64_t bytes[] = {8, 4, 16, 8};
+  constexpr i64 bytes[] = {8, 4, 16, 8};
   if (!source) return not_initialized;
   if (source->value_type > single_complex) return internal_error;
   if (!source->arrays) return not_initialized;
@@ -42,7 +41,7 @@ status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
                                        .cols = source->cols,
                                        .nnz = source->nnz,
                                        .mv_descr = source->mv_descr};
-  const auto copy_values = [&](const void* from, std::int64_t count) {
+  const auto copy_values = [&](const void* from, i64 count) {
     return duplicate(static_cast<const std::byte*>(from), count * bytes[source->value_type]);
   };
 
@@ -59,9 +58,9 @@ status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
   const auto& from = lines_of(*source);
   const I lines = line_count(*source);
   const bool shared = from.rows_end == from.rows_start + 1;
-  const std::int64_t entries = stretch(from, lines, source->index_base);
-  const std::int64_t size = line_size(*source);
-  lasting<I> pointers(shared ? lines + 1 : 2 * std::int64_t(lines));
+  const i64 entries = stretch(from, lines, source->index_base);
+  const i64 size = line_size(*source);
+  lasting<I> pointers(shared ? lines + 1 : 2 * i64(lines));
   auto indices = duplicate(from.col_indx, entries);
   auto values = copy_values(from.values, entries * size * size);
   if (!pointers || !indices || !values) return no_memory;

@@ -16,31 +16,31 @@ void each_entry(const sparse_matrix_handle<I>& a, Visit&& visit) {
   const auto& lines = lines_of(a);
   const I base = I(a.index_base), count = line_count(a);
   const auto each_in_line = [&](I line, auto&& visit_one) {
-    for (std::int64_t k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
+    for (i64 k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
       visit_one(I(lines.col_indx[k] - base), k);
   };
   if (a.format != bsr) {
     for (I line = 0; line < count; line++)
-      each_in_line(line, [&](I index, std::int64_t k) { visit(line, index, k); });
+      each_in_line(line, [&](I index, i64 k) { visit(line, index, k); });
     return;
   }
   const I size = lines.block_size;
-  const std::int64_t down = lines.block_layout ? 1 : size, right = lines.block_layout ? size : 1;
+  const i64 down = lines.block_layout ? 1 : size, right = lines.block_layout ? size : 1;
   for (I line = 0; line < count; line++)
     for (I i = 0; i < size; i++)
-      each_in_line(line, [&](I index, std::int64_t block) {
-        const std::int64_t first = block * size * size + i * down;
+      each_in_line(line, [&](I index, i64 block) {
+        const i64 first = block * size * size + i * down;
         for (I j = 0; j < size; j++) visit(line * size + i, index * size + j, first + j * right);
       });
 }
 
 template <class I>
-std::int64_t stored_entries(const sparse_matrix_handle<I>& a) {
+i64 stored_entries(const sparse_matrix_handle<I>& a) {
   if (a.format == coo) return a.nnz;
   const auto& lines = lines_of(a);
-  std::int64_t entries = 0;
+  i64 entries = 0;
   for (I i = 0; i < line_count(a); i++)
-    entries += std::max<std::int64_t>(std::int64_t(lines.rows_end[i]) - lines.rows_start[i], 0);
+    entries += std::max<i64>(i64(lines.rows_end[i]) - lines.rows_start[i], 0);
   return entries * line_size(a) * line_size(a);
 }
 
@@ -76,9 +76,9 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
   }
 
   // Blocks can have more values than the pointers can count.
-  const std::int64_t count = stored_entries(a);
+  const i64 count = stored_entries(a);
   if (count >= std::numeric_limits<I>::max()) return no_memory;
-  to.row_ptr = lasting<I>(std::int64_t(rows) + 1);
+  to.row_ptr = lasting<I>(i64(rows) + 1);
   to.col_indx = lasting<I>(count);
   to.values = lasting<T>(count);
   if (!to.row_ptr || !to.col_indx || !to.values) return no_memory;
@@ -93,7 +93,7 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
     coo_to_csr(from, to.matrix, rows, I(count), I(count), I(0), false);
   } else if (transposes(operation) != (a.format == csc)) {
     const auto by_index = [&](auto&& visit) {
-      each_entry(a, [&](I line, I index, std::int64_t k) { visit(index, line, k); });
+      each_entry(a, [&](I line, I index, i64 k) { visit(index, line, k); });
     };
     count_lines(to.matrix, rows, by_index);
     place_entries(to.matrix, rows, static_cast<const T*>(lines_of(a).values), by_index);
@@ -101,11 +101,11 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
     const T* const values = static_cast<const T*>(lines_of(a).values);
     const auto by_line = [&](auto&& visit) { each_entry(a, visit); };
     count_lines(to.matrix, rows, by_line);
-    std::int64_t place = 0;
-    by_line([&](I, I index, std::int64_t k) { to.matrix.put(place++, index, values[k]); });
+    i64 place = 0;
+    by_line([&](I, I index, i64 k) { to.matrix.put(place++, index, values[k]); });
   }
   if (is_complex<T> && operation == conjugate_transposed)
-    for (std::int64_t k = 0; k < count; k++) to.values[k] = conj(to.values[k]);
+    for (i64 k = 0; k < count; k++) to.values[k] = conj(to.values[k]);
   if (transposes(operation)) std::swap(to.rows, to.cols);
   return success;
 }

@@ -10,9 +10,8 @@ class any_indices {
  public:
   template <class I>
   explicit any_indices(const I* data) : data_(data), wide_(sizeof(I) == 8) {}
-  std::int64_t operator[](std::int64_t k) const {
-    return wide_ ? static_cast<const std::int64_t*>(data_)[k]
-                 : static_cast<const std::int32_t*>(data_)[k];
+  i64 operator[](i64 k) const {
+    return wide_ ? static_cast<const i64*>(data_)[k] : static_cast<const std::int32_t*>(data_)[k];
   }
 
  private:
@@ -26,13 +25,13 @@ template <class T>
 struct dense_product {
   const T* blocks;
   any_indices columns;
-  std::int64_t base, size;
+  i64 base, size;
   bool by_columns;  // the values of a block
   matrix_view<const T> x;
-  std::int64_t vectors;
+  i64 vectors;
   T alpha, beta;
 
-  void run(std::int64_t first, std::int64_t end, const matrix_view<T>& y) const {
+  void run(i64 first, i64 end, const matrix_view<T>& y) const {
     const factor<T> by_alpha(alpha), by_beta(beta);
     const bool overwrite = beta == T(0);
     const auto finish = [&](auto count, T* to, pack<T> sum) QVX_INLINE {
@@ -41,7 +40,7 @@ struct dense_product {
     };
     // visit(block, rows of X that it meets)
     const auto each_block = [&](const auto& visit) QVX_INLINE {
-      for (std::int64_t k = first; k < end; k++)
+      for (i64 k = first; k < end; k++)
         visit(block_view(blocks + k * size * size, size, by_columns),
               x.sub((columns[k] - base) * size, 0));
     };
@@ -61,14 +60,14 @@ struct dense_product {
 };
 
 template <class T>
-matrix_view<T> dense(T* data, std::int64_t ld, bool by_columns) {
+matrix_view<T> dense(T* data, i64 ld, bool by_columns) {
   return by_columns ? matrix_view<T>{data, 1, ld} : matrix_view<T>{data, ld, 1};
 }
 
 template <class T, class I>
 status multiply_rows(const dense_product<T>& product, const I* row_ptr, I first, I end,
                      const matrix_view<T>& y) {
-  for (std::int64_t row = first; row < end; row++)
+  for (i64 row = first; row < end; row++)
     product.run(row_ptr[row] - product.base, row_ptr[row + 1] - product.base,
                 y.sub(row * product.size, 0));
   return success;
@@ -88,7 +87,7 @@ template <class T, class I>
 status bsr_col_row_gemv_ker(I start, I end, I ld_blocks, I base, I nrhs, I block_size, T beta,
                             T alpha, T* y, const T* x, const T* values, const I* row_ptr,
                             const I* col_ind, I block_layout, I dense_layout) {
-  const std::int64_t ld = dense_layout ? std::int64_t(ld_blocks) * block_size : nrhs;
+  const i64 ld = dense_layout ? i64(ld_blocks) * block_size : nrhs;
   return multiply_rows<T>({values, any_indices(col_ind), base, block_size, block_layout != 0,
                            dense(x, ld, dense_layout), nrhs, alpha, beta},
                           row_ptr, start, end, dense(y, ld, dense_layout));

@@ -8,17 +8,16 @@ namespace {
 
 // One slice of `height` rows, of which the first `rows` count. Their sums stay in registers.
 template <class T, class I, class Height, class Rows>
-QVX_INLINE inline void multiply_slice(Height height, Rows rows, std::int64_t entries,
-                                      const T* values, const I* columns, const T* x, T* y, T alpha,
-                                      T beta) {
-  const std::int64_t width_of_slice = entries > 0 ? (entries + height - 1) / height : 0;
+QVX_INLINE inline void multiply_slice(Height height, Rows rows, i64 entries, const T* values,
+                                      const I* columns, const T* x, T* y, T alpha, T beta) {
+  const i64 width_of_slice = entries > 0 ? (entries + height - 1) / height : 0;
   const factor<T> by_alpha(alpha), by_beta(beta);
-  const auto strip = [&]<int Count>(constant<Count>, std::int64_t row) QVX_INLINE {
+  const auto strip = [&]<int Count>(constant<Count>, i64 row) QVX_INLINE {
     constexpr int packs = (Count + width<T> - 1) / width<T>;
     constexpr auto length = [](int p) { return std::min(width<T>, Count - p * width<T>); };
     spblas::row_sum<T> sums[packs];
-    for (std::int64_t j = 0; j < width_of_slice; j++) {
-      const std::int64_t at = j * height + row;
+    for (i64 j = 0; j < width_of_slice; j++) {
+      const i64 at = j * height + row;
       unroll<packs>([&](auto p) QVX_INLINE {
         const T* const v = values + at + p * width<T>;
         const I* const c = columns + at + p * width<T>;
@@ -31,7 +30,7 @@ QVX_INLINE inline void multiply_slice(Height height, Rows rows, std::int64_t ent
       store<length(p)>(to, beta == T(0) ? ax : by_beta * load<length(p)>(to) + ax);
     });
   };
-  if constexpr (std::is_same_v<Rows, std::int64_t>)
+  if constexpr (std::is_same_v<Rows, i64>)
     spblas::in_blocks<4 * width<T>>(rows, strip);
   else
     strip(rows, 0);
@@ -43,23 +42,23 @@ template <class T, class I, class Height>
 void multiply_slices(Height height, I first, I end, I rows, I slice_count, const T* values,
                      const I* col_indx, const I* slices_start, const I* slices_end, const T* x,
                      T* y, I base, T alpha, T beta) {
-  const auto multiply = [&](std::int64_t s, auto rows_of_slice) {
-    const std::int64_t begin = slices_start[s] - base;
+  const auto multiply = [&](i64 s, auto rows_of_slice) {
+    const i64 begin = slices_start[s] - base;
     multiply_slice(height, rows_of_slice, slices_end[s] - base - begin, values + begin,
                    col_indx + begin, x, y + s * height, alpha, beta);
   };
   const bool with_last = end == slice_count;
-  for (std::int64_t s = first; s < end - with_last; s++) multiply(s, height);
-  const std::int64_t left = rows - (slice_count - std::int64_t(1)) * height;
-  if (with_last && left <= height) multiply(slice_count - std::int64_t(1), left);
+  for (i64 s = first; s < end - with_last; s++) multiply(s, height);
+  const i64 left = rows - (slice_count - i64(1)) * height;
+  if (with_last && left <= height) multiply(slice_count - i64(1), left);
 }
 
 template <class T, class I>
 void esb_product(I slice_height, I first, I end, I rows, I slice_count, const T* values,
                  const I* col_indx, const I* slices_start, const I* slices_end, const T* x, T* y,
                  I base, T alpha, T beta) {
-  multiply_slices<T, I, std::int64_t>(slice_height, first, end, rows, slice_count, values, col_indx,
-                                      slices_start, slices_end, x, y, base, alpha, beta);
+  multiply_slices<T, I, i64>(slice_height, first, end, rows, slice_count, values, col_indx,
+                             slices_start, slices_end, x, y, base, alpha, beta);
 }
 
 template <int Height>

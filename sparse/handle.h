@@ -44,7 +44,7 @@ I line_count(const sparse_matrix_handle<I>& a) {
 }
 // Rows in a line.
 template <class I>
-std::int64_t line_size(const sparse_matrix_handle<I>& a) {
+i64 line_size(const sparse_matrix_handle<I>& a) {
   return a.format == bsr ? lines_of(a).block_size : 1;
 }
 

@@ -129,14 +129,14 @@ status set_value(sparse_matrix_handle<I>* a, I row, I col, T value) {
   }
 
   const auto& lines = lines_of(*a);
-  const std::int64_t base = a->index_base, size = line_size(*a);
-  std::int64_t i = row - base, j = col - base;
+  const i64 base = a->index_base, size = line_size(*a);
+  i64 i = row - base, j = col - base;
   if (a->format == csc) std::swap(i, j);
   if (i < 0 || j < 0 || i >= line_count(*a) * size) return invalid_value;
-  const std::int64_t line = i / size;
-  for (std::int64_t k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
+  const i64 line = i / size;
+  for (i64 k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
     if (lines.col_indx[k] - base == j / size) {
-      std::int64_t down = i % size, right = j % size;
+      i64 down = i % size, right = j % size;
       if (a->format == bsr && lines.block_layout) std::swap(down, right);
       static_cast<T*>(lines.values)[(k * size + down) * size + right] = value;
       return success;

@@ -18,11 +18,10 @@
 #define QVX_HANDLE_TYPE(precision, T, stem, routine)           \
   QVX_EXPORT(qvx_sparse_##precision##_##stem##_i4_tq9,         \
              qvx::sparse::by_value<&routine<T, std::int32_t>>) \
-  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i8_tq9,         \
-             qvx::sparse::by_value<&routine<T, std::int64_t>>)
+  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i8_tq9, qvx::sparse::by_value<&routine<T, i64>>)
 #define QVX_HANDLE(stem, routine)                                \
   QVX_EXPORT(qvx_sparse_##stem##_i4_tq9, &routine<std::int32_t>) \
-  QVX_EXPORT(qvx_sparse_##stem##_i8_tq9, &routine<std::int64_t>)
+  QVX_EXPORT(qvx_sparse_##stem##_i8_tq9, &routine<i64>)
 // One routine under the names of all types.
 #define QVX_HANDLE_SHARED(stem, routine) \
   QVX_HANDLE(s_##stem, routine)          \

@@ -11,16 +11,16 @@ template <class T, class I>
 status csr_spmmd_ker(const void*, I row_nnz, I row, I a_base, const I* a_cols, const T* a_values,
                      I n_cols, I b_base, const T* b_values, const I* b_rows_start,
                      const I* b_rows_end, const I* b_cols, T* c, std::uint32_t layout, I ldc) {
-  const std::int64_t down = layout == by_columns ? 1 : ldc, right = layout == by_columns ? ldc : 1;
+  const i64 down = layout == by_columns ? 1 : ldc, right = layout == by_columns ? ldc : 1;
   c += row * down;
   if (right == 1)
     spblas::conversion::clear(c, n_cols);
   else
-    for (std::int64_t j = 0; j < n_cols; j++) c[j * right] = T(0);
-  for (std::int64_t q = 0; q < row_nnz; q++) {
+    for (i64 j = 0; j < n_cols; j++) c[j * right] = T(0);
+  for (i64 q = 0; q < row_nnz; q++) {
     const I k = a_cols[q] - a_base;
     const factor<T> a(a_values[q]);
-    for (std::int64_t p = b_rows_start[k] - b_base; p < b_rows_end[k] - b_base; p++)
+    for (i64 p = b_rows_start[k] - b_base; p < b_rows_end[k] - b_base; p++)
       spblas::add_product(a, b_values[p], c[(b_cols[p] - b_base) * right]);
   }
   return success;
@@ -36,10 +36,10 @@ void csrmultcsr_notr_row(I* position_map, I row_index, const void*, const void*,
                          I* c_cols, const I* c_rows_start) {
   const I begin = c_rows_start[row_index] - c_base;
   I end = begin;
-  for (std::int64_t q = a_rows_start[row_index] - a_base; q < a_rows_end[row_index] - a_base; q++) {
+  for (i64 q = a_rows_start[row_index] - a_base; q < a_rows_end[row_index] - a_base; q++) {
     const I k = a_cols[q] - a_base;
     const factor<T> a(a_values[q]);
-    for (std::int64_t p = b_rows_start[k] - b_base; p < b_rows_end[k] - b_base; p++) {
+    for (i64 p = b_rows_start[k] - b_base; p < b_rows_end[k] - b_base; p++) {
       const I column = b_cols[p] - b_base;
       I& position = position_map[column];
       if (position == 0) {
@@ -56,8 +56,8 @@ void csrmultcsr_notr_row(I* position_map, I row_index, const void*, const void*,
 
 // body(constant<count>, position) for the values of an entry, as many at once as a pack holds.
 template <class T, class Body>
-QVX_INLINE inline void each_pack(std::int64_t size, const Body& body) {
-  std::int64_t t = 0;
+QVX_INLINE inline void each_pack(i64 size, const Body& body) {
+  i64 t = 0;
   for (; t + width<T> <= size; t += width<T>) body(constant<width<T>>(), t);
   if constexpr (width < T >> 1)
     for (; t < size; t++) body(constant<1>(), t);
@@ -67,18 +67,18 @@ QVX_INLINE inline void each_pack(std::int64_t size, const Body& body) {
 template <class T>
 struct entry_sum {
   factor<T> alpha;
-  std::int64_t size;
+  i64 size;
 
   void set_scaled(const T* a, T* c) const {
-    each_pack<T>(size, [=, this](auto count, std::int64_t t)
+    each_pack<T>(size, [=, this](auto count, i64 t)
                            QVX_INLINE { store<count>(c + t, alpha * load<count>(a + t)); });
   }
   void set(const T* b, T* c) const {
-    each_pack<T>(size, [=](auto count, std::int64_t t)
-                           QVX_INLINE { store<count>(c + t, load<count>(b + t)); });
+    each_pack<T>(size,
+                 [=](auto count, i64 t) QVX_INLINE { store<count>(c + t, load<count>(b + t)); });
   }
   void add(const T* b, T* c) const {
-    each_pack<T>(size, [=](auto count, std::int64_t t) QVX_INLINE {
+    each_pack<T>(size, [=](auto count, i64 t) QVX_INLINE {
       store<count>(c + t, load<count>(c + t) + load<count>(b + t));
     });
   }
@@ -121,15 +121,15 @@ void add_ker2(I entry_size, const void*, I a_base, I b_base, I* position_map, co
               const I* a_cols, const T* a_values, const I* b_row_ptr, const I* b_cols,
               const T* b_values, const I* c_row_start, I* c_cols, T* c_values, T alpha) {
   const entry_sum<T> sum{factor<T>(alpha), entry_size};
-  const std::int64_t size = entry_size;
+  const i64 size = entry_size;
   I position = *c_row_start;
-  for (std::int64_t k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++) {
+  for (i64 k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++) {
     const I column = a_cols[k] - a_base;
     *c_cols++ = column;
     sum.set_scaled(a_values + k * size, c_values + position * size);
     position_map[column] = ++position;
   }
-  for (std::int64_t k = b_row_ptr[0] - b_base; k < b_row_ptr[1] - b_base; k++) {
+  for (i64 k = b_row_ptr[0] - b_base; k < b_row_ptr[1] - b_base; k++) {
     const I column = b_cols[k] - b_base;
     if (const I found = position_map[column]) {
       sum.add(b_values + k * size, c_values + (found - 1) * size);
@@ -138,7 +138,7 @@ void add_ker2(I entry_size, const void*, I a_base, I b_base, I* position_map, co
       sum.set(b_values + k * size, c_values + position++ * size);
     }
   }
-  for (std::int64_t k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++)
+  for (i64 k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++)
     position_map[a_cols[k] - a_base] = 0;
 }
 

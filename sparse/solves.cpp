@@ -15,19 +15,19 @@ using spblas::diagonals;
 using spblas::role;
 
 template <class T>
-void set_multiple(T alpha, const T* x, std::int64_t count, T* y) {
-  for (std::int64_t i = 0; i < count; i++) y[i] = alpha * x[i];
+void set_multiple(T alpha, const T* x, i64 count, T* y) {
+  for (i64 i = 0; i < count; i++) y[i] = alpha * x[i];
 }
 
 // The positions of a row's entries or blocks. That on the diagonal stands apart, if there is one:
 // last in a lower triangle, first in an upper one. It is looked for nowhere else.
 struct row_places {
-  std::int64_t begin, end, diagonal = -1;
+  i64 begin, end, diagonal = -1;
 
   template <class I>
   row_places(bool lower, const I* rows_start, const I* rows_end, const I* col_indx, I row, I base)
       : begin(rows_start[row] - base), end(rows_end[row] - base) {
-    const std::int64_t place = lower ? end - 1 : begin;
+    const i64 place = lower ? end - 1 : begin;
     if (begin >= end || col_indx[place] != row + base) return;
     diagonal = place;
     lower ? end-- : begin++;
@@ -35,7 +35,7 @@ struct row_places {
 };
 
 template <class T>
-lu_factors<T> factors_of(const sparse_diag_factors<T>& all, std::int64_t row, std::int64_t order) {
+lu_factors<T> factors_of(const sparse_diag_factors<T>& all, i64 row, i64 order) {
   return {all.diag_lu + row * order * order, all.diag_ipiv + row * order, order};
 }
 
@@ -55,7 +55,7 @@ struct triangle {
     const I row = row_order[pos];
     const row_places at(Lower, Lower ? far_bound : diagonal_bound,
                         Lower ? diagonal_bound : far_bound, col_indx, row, index_base);
-    const I begin = 0, end = I(std::max<std::int64_t>(at.end - at.begin, 0));
+    const I begin = 0, end = I(std::max<i64>(at.end - at.begin, 0));
     const spblas::csr_rows<T, I> entries(values + at.begin, col_indx + at.begin, &begin, &end, 0);
     T sum;
     store<1>(&sum, total(false, spblas::csr::sum_row<spblas::part::all>(entries, 0, I(0),
@@ -73,7 +73,7 @@ struct triangle {
                                 const I* row_order, const I* diagonal_bound, const T* x, T* y,
                                 I index_base, const sparse_diag_factors<T>* diag_factors,
                                 std::uint32_t matrix_type, I lu_trans) {
-    const std::int64_t order = block_size;
+    const i64 order = block_size;
     const I row = row_order[pos];
     const row_places at(Lower, Lower ? far_bound : diagonal_bound,
                         Lower ? diagonal_bound : far_bound, col_indx, row, index_base);
@@ -103,7 +103,7 @@ struct triangle {
 template <bool Conjugate, class T, class I>
 status solve_diagonal_row(I unit_diag, I row, T alpha, const T* values, const I* col_indx,
                           const I* diag_pos, const T* x, T* y, I index_base) {
-  const std::int64_t at = diag_pos[row] - index_base;
+  const i64 at = diag_pos[row] - index_base;
   const T rest = alpha * x[row], d = col_indx[at] == row + index_base ? values[at] : T(0);
   y[row] = unit_diag ? rest : quotient(rest, conj<Conjugate>(d));
   return success;
@@ -126,7 +126,7 @@ status csr_ctd_sv_ker(I unit_diag, I row, T alpha, const T* values, const I* col
 template <class T, class I>
 status bsr_ntd_sv_ker(char trans_char, I block_row, I block_size, T alpha, const void*, const T* x,
                       T* y, const sparse_diag_factors<T>* diag_factors) {
-  const std::int64_t order = block_size;
+  const i64 order = block_size;
   T* const own = y + block_row * order;
   set_multiple(alpha, x + block_row * order, order, own);
   factors_of(*diag_factors, block_row, order).solve(trans_char == 'T', {own, 1, own, 1, 1});
@@ -136,7 +136,7 @@ template <class T, class I>
 status bsr_ntd_sm_ker(I block_row, I num_block_rows, I block_size, std::uint32_t dense_layout,
                       I nrhs, T alpha, const T* x, T* y,
                       const sparse_diag_factors<T>* diag_factors) {
-  const std::int64_t order = block_size, first = block_row * order;
+  const i64 order = block_size, first = block_row * order;
   const auto factors = factors_of(*diag_factors, block_row, order);
   if (dense_layout == by_rows) {
     T* const own = y + first * nrhs;
@@ -144,8 +144,8 @@ status bsr_ntd_sm_ker(I block_row, I num_block_rows, I block_size, std::uint32_t
     factors.solve(false, {own, nrhs, own, nrhs, nrhs});
     return success;
   }
-  for (std::int64_t j = 0; j < nrhs; j++) {
-    const std::int64_t at = first + j * num_block_rows * order;
+  for (i64 j = 0; j < nrhs; j++) {
+    const i64 at = first + j * num_block_rows * order;
     set_multiple(alpha, x + at, order, y + at);
     factors.solve(false, {y + at, 1, y + at, 1, 1});
   }
@@ -158,22 +158,22 @@ template <class T, class I>
 status bsr_nt_sv_noopt(I num_block_rows, I block_size, I block_layout, T alpha, const T* values,
                        const I* col_indx, const I* rows_start, const I* rows_end, const T* x, T* y,
                        std::uint32_t diag_type, I index_base, char fill_char) {
-  const std::int64_t rows = num_block_rows, order = block_size;
+  const i64 rows = num_block_rows, order = block_size;
   const lasting<T> block(order * order);
-  const lasting<std::int64_t> pivots(order);
+  const lasting<i64> pivots(order);
   if (!block || !pivots) return no_memory;
   const spblas::block_rows<T, I> a{values,     col_indx,   rows_start,        rows_end,
                                    index_base, index_base, block_layout == 0, order};
   const diagonals beside = fill_char == 'L'   ? diagonals{.last = 0}
                            : fill_char == 'U' ? diagonals{.first = 1}
                                               : diagonals{0, 0};
-  for (std::int64_t step = 0; step < rows; step++) {
-    const std::int64_t row = fill_char == 'U' ? rows - 1 - step : step;
+  for (i64 step = 0; step < rows; step++) {
+    const i64 row = fill_char == 'U' ? rows - 1 - step : step;
     T* const own = y + row * order;
     set_multiple(alpha, x + row * order, order, own);
     add_products(a, row, row + 1, beside, role::negative, T(1), dense_operands<T>{y, 1, y, 1, 1});
 
-    std::int64_t diagonal = a.end(row) - 1;
+    i64 diagonal = a.end(row) - 1;
     while (diagonal >= a.begin(row) && a.column(diagonal) != row) diagonal--;
     if (diagonal < a.begin(row) || diag_type == unit_diagonal) continue;
     std::copy_n(a.block(diagonal).data, order * order, block.get());

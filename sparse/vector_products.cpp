@@ -32,7 +32,7 @@ spblas::dense_operands<T> vectors(const T* x, T* y) {
 template <class T, class I>
 void clear_own_rows(I begin, I end, I order, T* y) {
   if (order != 2 && order != 3)
-    std::fill_n(y + begin * std::int64_t(order), (end - begin) * std::int64_t(order), T(0));
+    std::fill_n(y + begin * i64(order), (end - begin) * i64(order), T(0));
 }
 
 // The values of a block lie by rows or by columns.
@@ -48,7 +48,7 @@ struct blocks {
   template <class T, class I>
   static void multiply(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
                        const T* values, const I* row_ptr, const I* col_ind, diagonals which) {
-    const std::int64_t size = order;
+    const i64 size = order;
     spblas::scale((end - begin) * size, beta, y + begin * size);
     spblas::add_products(matrix(order, base, values, row_ptr, col_ind), begin, end, which,
                          role::value, alpha, vectors(x, y));
@@ -76,7 +76,7 @@ struct blocks {
                                 const T* values, const I* row_ptr, const I* col_ind,
                                 const sparse_matrix_descr* descr) {
     if (begin >= end || descr->type != triangular) return;
-    const std::int64_t size = order;
+    const i64 size = order;
     spblas::scale((end - begin) * size, beta, y + begin * size);
     spblas::bsr::add_product(matrix(order, base, values, row_ptr, col_ind), begin, end,
                              {{descr->fill_mode == lower, role::value, role::nothing, role::value}},
@@ -142,7 +142,7 @@ void gather_sym_part(const void*, I count, I begin, I end, const T* const* outpu
   if (begin >= end) return;
   spblas::scale(end - begin, beta, y + begin);
   spblas::add_outputs(
-      end - begin, count, [&](std::int64_t j) { return outputs[j] + begin; }, y + begin);
+      end - begin, count, [&](i64 j) { return outputs[j] + begin; }, y + begin);
 }
 
 }  // namespace

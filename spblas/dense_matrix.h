@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/integers.h"
 #include "common/unroll.h"
 #include "spblas/pack.h"
 
@@ -13,20 +14,18 @@ namespace qvx::spblas {
 template <class T, bool RowsContiguous>
 struct dense_matrix {
   T* cells;
-  std::int64_t ld;
+  i64 ld;
 
-  dense_matrix(T* first, std::int64_t ld, std::int64_t base) : cells(first), ld(ld) {
-    cells = at(-base, 0);
-  }
+  dense_matrix(T* first, i64 ld, i64 base) : cells(first), ld(ld) { cells = at(-base, 0); }
 
-  T* at(std::int64_t row, std::int64_t column) const {
+  T* at(i64 row, i64 column) const {
     return RowsContiguous ? cells + row * ld + column : cells + row + column * ld;
   }
 
-  dense_matrix from(std::int64_t column) const { return {at(0, column), ld, 0}; }
+  dense_matrix from(i64 column) const { return {at(0, column), ld, 0}; }
 
   template <int Count>
-  pack<T> load(std::int64_t row, std::int64_t column) const {
+  pack<T> load(i64 row, i64 column) const {
     if constexpr (RowsContiguous)
       return qvx::load<Count>(at(row, column));
     else
@@ -34,7 +33,7 @@ struct dense_matrix {
   }
 
   template <int Count>
-  void store(std::int64_t row, std::int64_t column, pack<T> v) const {
+  void store(i64 row, i64 column, pack<T> v) const {
     if constexpr (RowsContiguous)
       qvx::store<Count>(at(row, column), v);
     else
@@ -60,20 +59,19 @@ struct row_tile {
   pack<T> values[packs::count];
 
   template <class Matrix>
-  QVX_INLINE void load(const Matrix& from, std::int64_t row) {
+  QVX_INLINE void load(const Matrix& from, i64 row) {
     each([&]<int Count>(auto i)
              QVX_INLINE { values[i] = from.template load<Count>(row, i * packs::size); });
   }
   template <class Matrix>
-  QVX_INLINE void store(const Matrix& to, std::int64_t row) const {
+  QVX_INLINE void store(const Matrix& to, i64 row) const {
     each([&]<int Count>(auto i)
              QVX_INLINE { to.template store<Count>(row, i * packs::size, values[i]); });
   }
 
   // Grows by f * (a row of the matrix).
   template <class Matrix>
-  QVX_INLINE void add_multiple(const factor<std::remove_const_t<T>>& f, const Matrix& of,
-                               std::int64_t row) {
+  QVX_INLINE void add_multiple(const factor<std::remove_const_t<T>>& f, const Matrix& of, i64 row) {
     each([&]<int Count>(auto i)
              QVX_INLINE { values[i] += f * of.template load<Count>(row, i * packs::size); });
   }
@@ -88,7 +86,7 @@ struct row_tile {
 // body(constant<size>, column) for each block of `count` columns: of `Size` as long as there are as
 // many, then ever smaller ones.
 template <int Size, class Body>
-QVX_INLINE inline void in_blocks(std::int64_t count, const Body& body, std::int64_t column = 0) {
+QVX_INLINE inline void in_blocks(i64 count, const Body& body, i64 column = 0) {
   for (; column + Size <= count; column += Size) body(constant<Size>{}, column);
   constexpr int smaller = Size > 4 ? Size / 2 : Size - 1;
   if constexpr (smaller > 0) in_blocks<smaller>(count, body, column);
@@ -98,12 +96,12 @@ QVX_INLINE inline void in_blocks(std::int64_t count, const Body& body, std::int6
 // matrix's first one on, of the columns from first on, `last` excluded. The matrices have the same
 // layout.
 template <bool RowsContiguous, class Line, class... T>
-void each_line(std::int64_t base, std::int64_t rows, std::int64_t first, std::int64_t last,
-               Line&& line, dense_matrix<T, RowsContiguous>... of) {
+void each_line(i64 base, i64 rows, i64 first, i64 last, Line&& line,
+               dense_matrix<T, RowsContiguous>... of) {
   if constexpr (RowsContiguous)
-    for (std::int64_t i = base; i < base + rows; i++) line(last - first, of.at(i, first)...);
+    for (i64 i = base; i < base + rows; i++) line(last - first, of.at(i, first)...);
   else
-    for (std::int64_t j = first; j < last; j++) line(rows, of.at(base, j)...);
+    for (i64 j = first; j < last; j++) line(rows, of.at(base, j)...);
 }
 
 }  // namespace qvx::spblas

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "common/integers.h"
+
 namespace qvx::spblas {
 
 // Line i (a row of CSR, a column of CSC) holds the entries begin(i) to begin(i + 1) - 1. Pointers
@@ -16,9 +18,9 @@ struct compressed {
   I* pointers;
   I base;
 
-  std::int64_t begin(std::int64_t line) const { return std::int64_t(pointers[line]) - base; }
+  i64 begin(i64 line) const { return i64(pointers[line]) - base; }
 
-  void put(std::int64_t place, I index, const T& value) const {
+  void put(i64 place, I index, const T& value) const {
     values[place] = value;
     indices[place] = index + base;
   }
@@ -27,7 +29,7 @@ struct compressed {
   template <class Visit>
   void each_entry(I lines, Visit&& visit) const {
     for (I line = 0; line < lines; line++)
-      for (std::int64_t k = begin(line), end = begin(line + 1); k < end; k++)
+      for (i64 k = begin(line), end = begin(line + 1); k < end; k++)
         visit(line, I(indices[k] - base), k);
   }
 };
@@ -45,21 +47,21 @@ struct coordinates {
 template <class T, class I>
 struct diagonal_matrix {
   T* values;
-  std::int64_t ld;
+  i64 ld;
   I* offsets;
 
-  T& at(std::int64_t i, std::int64_t d) const { return values[i + d * ld]; }
+  T& at(i64 i, i64 d) const { return values[i + d * ld]; }
 };
 
 // Square blocks in compressed storage.
 template <class T, class I>
 struct block_matrix : compressed<T, I> {
-  std::int64_t size, ld;  // ld: from one block to the next
-  bool by_rows;           // a block's values
+  i64 size, ld;  // ld: from one block to the next
+  bool by_rows;  // a block's values
 
-  T* block(std::int64_t b) const { return this->values + b * ld; }
-  std::int64_t down() const { return by_rows ? size : 1; }
-  std::int64_t right() const { return by_rows ? 1 : size; }
+  T* block(i64 b) const { return this->values + b * ld; }
+  i64 down() const { return by_rows ? size : 1; }
+  i64 right() const { return by_rows ? 1 : size; }
 };
 
 // One triangle. Each line (a row of a lower triangle, a column of an upper one) is stored from its
@@ -71,9 +73,9 @@ struct skyline_matrix {
   std::remove_const_t<I> base = 0;  // only for writing: positions count from the first pointer
   bool upper = false;
 
-  std::int64_t begin(std::int64_t line) const { return std::int64_t(pointers[line]) - pointers[0]; }
-  std::int64_t length(std::int64_t line) const { return begin(line + 1) - begin(line); }
-  T* stretch(std::int64_t line) const { return values + begin(line); }
+  i64 begin(i64 line) const { return i64(pointers[line]) - pointers[0]; }
+  i64 length(i64 line) const { return begin(line + 1) - begin(line); }
+  T* stretch(i64 line) const { return values + begin(line); }
 };
 
 }  // namespace qvx::spblas

@@ -14,19 +14,19 @@ namespace qvx::spblas {
 
 // to(j, i) = from(i, j) for matrices with contiguous rows; `from` has `rows` rows of `count`.
 template <class T>
-[[gnu::noinline]] void copy_transposed(const T* from, std::int64_t ld, std::int64_t rows,
-                                       std::int64_t count, T* to, std::int64_t to_ld) {
+[[gnu::noinline]] void copy_transposed(const T* from, i64 ld, i64 rows, i64 count, T* to,
+                                       i64 to_ld) {
   constexpr int side = width<T>;
-  const std::int64_t full_rows = rows / side * side, full_count = count / side * side;
-  for (std::int64_t j = 0; j < full_count; j += side)
-    for (std::int64_t i = 0; i < full_rows; i += side) {
+  const i64 full_rows = rows / side * side, full_count = count / side * side;
+  for (i64 j = 0; j < full_count; j += side)
+    for (i64 i = 0; i < full_rows; i += side) {
       pack<T> square[side];
       unroll<side>([&](auto k) QVX_INLINE { square[k] = load(from + (i + k) * ld + j); });
       transpose<T>(square);
       unroll<side>([&](auto k) QVX_INLINE { store(to + (j + k) * to_ld + i, square[k]); });
     }
-  for (std::int64_t j = 0; j < count; j++)
-    for (std::int64_t i = j < full_count ? full_rows : 0; i < rows; i++)
+  for (i64 j = 0; j < count; j++)
+    for (i64 i = j < full_count ? full_rows : 0; i < rows; i++)
       to[j * to_ld + i] = from[i * ld + j];
 }
 
@@ -34,28 +34,28 @@ template <class T>
 // the form of rows: for a few columns after the other, and in these for `piece` rows of C after the
 // other. Up to three columns come alone, as they are, and so do all without memory for more.
 template <class T, class CountRows, class Work>
-void in_panels(const dense_operands<T>& columns, const CountRows& count_b_rows, std::int64_t c_rows,
-               std::int64_t piece, const Work& work) {
-  const std::int64_t most = std::min<std::int64_t>(columns.columns, 8 * width<T>);
-  std::int64_t b_rows = 0;
+void in_panels(const dense_operands<T>& columns, const CountRows& count_b_rows, i64 c_rows,
+               i64 piece, const Work& work) {
+  const i64 most = std::min<i64>(columns.columns, 8 * width<T>);
+  i64 b_rows = 0;
   buffer<T> b, c;
   if (columns.columns > 3) {
     b_rows = count_b_rows();
     b = buffer<T>(b_rows * most);
     c = buffer<T>(std::min(piece, c_rows) * most);
   }
-  const std::int64_t step = b && c ? most : 1;
-  for (std::int64_t j = 0; j < columns.columns; j += step) {
+  const i64 step = b && c ? most : 1;
+  for (i64 j = 0; j < columns.columns; j += step) {
     const T* const from = columns.b + j * columns.ldb;
     T* const to = columns.c + j * columns.ldc;
     if (step == 1) {
-      work(std::int64_t(0), c_rows, dense_operands<T>{from, 1, to, 1, 1});
+      work(i64(0), c_rows, dense_operands<T>{from, 1, to, 1, 1});
       continue;
     }
-    const std::int64_t count = std::min(step, columns.columns - j);
+    const i64 count = std::min(step, columns.columns - j);
     copy_transposed(from, columns.ldb, count, b_rows, b.get(), step);
-    for (std::int64_t first = 0; first < c_rows; first += piece) {
-      const std::int64_t rows = std::min(piece, c_rows - first);
+    for (i64 first = 0; first < c_rows; first += piece) {
+      const i64 rows = std::min(piece, c_rows - first);
       copy_transposed(to + first, columns.ldc, count, rows, c.get(), step);
       work(first, first + rows,
            dense_operands<T>{b.get(), step, c.get() - first * step, step, count});

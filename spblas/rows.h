@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "common/integers.h"
 #include "common/unroll.h"
 #include "spblas/pack.h"
 #include "spblas/parts.h"
@@ -18,37 +19,36 @@ namespace qvx::spblas {
 template <class T, class I>
 class csr_rows {
  public:
-  csr_rows(const T* values, const I* columns, const I* row_begin, const I* row_end,
-           std::int64_t base)
+  csr_rows(const T* values, const I* columns, const I* row_begin, const I* row_end, i64 base)
       : values(values - row_begin[0]),
         columns(columns - row_begin[0]),
         base(base),
         row_begin_(row_begin - base),
         row_end_(row_end - base) {}
 
-  std::int64_t begin(std::int64_t row) const { return row_begin_[row]; }
-  std::int64_t end(std::int64_t row) const { return row_end_[row]; }
+  i64 begin(i64 row) const { return row_begin_[row]; }
+  i64 end(i64 row) const { return row_end_[row]; }
 
   // Whether the rows from first on, `last` excluded, are more than a cache holds. A few of them
   // tell: rows may lie in any order, so their places don't.
-  bool is_large(std::int64_t first, std::int64_t last) const {
-    constexpr std::int64_t cached = (8 << 20) / (sizeof(T) + sizeof(I));
-    const std::int64_t step = (last - first) / 16 + 1;
-    std::int64_t entries = 0;
-    for (std::int64_t row = first; row < last; row += step)
-      entries += std::max<std::int64_t>(end(row) - begin(row), 0);
+  bool is_large(i64 first, i64 last) const {
+    constexpr i64 cached = (8 << 20) / (sizeof(T) + sizeof(I));
+    const i64 step = (last - first) / 16 + 1;
+    i64 entries = 0;
+    for (i64 row = first; row < last; row += step)
+      entries += std::max<i64>(end(row) - begin(row), 0);
     return entries > cached / step;
   }
 
   // Asks for as many entries as the next `count` rows have, some rows ahead if these lie in order.
   // The processor sees by itself what comes, but late: products with a large matrix are up to 1.4
   // times faster this way. Long rows it sees in time.
-  QVX_INLINE void fetch_ahead(std::int64_t row, int count = 1) const {
-    constexpr std::int64_t distance = 256, line = 64 / std::max(sizeof(T), sizeof(I));
-    std::int64_t entries = 0;
+  QVX_INLINE void fetch_ahead(i64 row, int count = 1) const {
+    constexpr i64 distance = 256, line = 64 / std::max(sizeof(T), sizeof(I));
+    i64 entries = 0;
     for (int i = 0; i < count; i++) entries += end(row + i) - begin(row + i);
     if (entries > distance) return;
-    for (std::int64_t k = begin(row); k < begin(row) + entries; k += line) {
+    for (i64 k = begin(row); k < begin(row) + entries; k += line) {
       _mm_prefetch(reinterpret_cast<const char*>(columns + k + distance), _MM_HINT_T0);
       _mm_prefetch(reinterpret_cast<const char*>(values + k + distance), _MM_HINT_T0);
     }
@@ -56,7 +56,7 @@ class csr_rows {
 
   const T* values;
   const I* columns;
-  std::int64_t base;
+  i64 base;
 
  private:
   const I* row_begin_;

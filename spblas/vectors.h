@@ -3,28 +3,29 @@
 
 #include <algorithm>
 
+#include "common/integers.h"
 #include "spblas/pack.h"
 
 namespace qvx::spblas {
 
 // y := beta*y. A beta of zero reads nothing.
 template <class T>
-void scale(std::int64_t n, T beta, T* y) {
+void scale(i64 n, T beta, T* y) {
   if (beta == T(0)) {
-    std::fill_n(y, std::max<std::int64_t>(n, 0), T(0));
+    std::fill_n(y, std::max<i64>(n, 0), T(0));
     return;
   }
   const factor<T> by_beta(beta);
-  std::int64_t i = 0;
+  i64 i = 0;
   for (; i + width<T> <= n; i += width<T>) store(y + i, by_beta * load(y + i));
   for (; i < n; i++) store<1>(y + i, by_beta * load<1>(y + i));
 }
 
 // y += alpha*x
 template <class T>
-void add_multiple(T alpha, const T* x, std::int64_t n, T* y) {
+void add_multiple(T alpha, const T* x, i64 n, T* y) {
   const factor<T> by_alpha(alpha);
-  std::int64_t i = 0;
+  i64 i = 0;
   for (; i + width<T> <= n; i += width<T>) store(y + i, load(y + i) + by_alpha * load(x + i));
   for (; i < n; i++) add_product(by_alpha, x[i], y[i]);
 }
@@ -32,13 +33,13 @@ void add_multiple(T alpha, const T* x, std::int64_t n, T* y) {
 // y += output(0) + output(1) + ..., strictly in this order. y is taken in stretches that stay in
 // the cache.
 template <class T, class Output>
-void add_outputs(std::int64_t n, std::int64_t count, Output output, T* y) {
-  constexpr std::int64_t stretch = 4096 / sizeof(T), size = width<T>;
-  for (std::int64_t from = 0; from < n; from += stretch) {
-    const std::int64_t to = std::min(from + stretch, n);
-    for (std::int64_t j = 0; j < count; j++) {
+void add_outputs(i64 n, i64 count, Output output, T* y) {
+  constexpr i64 stretch = 4096 / sizeof(T), size = width<T>;
+  for (i64 from = 0; from < n; from += stretch) {
+    const i64 to = std::min(from + stretch, n);
+    for (i64 j = 0; j < count; j++) {
       const T* const w = output(j);
-      std::int64_t i = from;
+      i64 i = from;
       for (; i + size <= to; i += size) store(y + i, load(y + i) + load(w + i));
       for (; i < to; i++) y[i] += w[i];
     }

@@ -114,12 +114,12 @@ TYPED_TEST(SparseBlocks, MakeRowsOfADenseProduct) {
 // read.
 TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
   USE_TYPES;
-  const T alpha = some_factor<T>();
+  const T alpha = some_scalar<T>();
   for (const i64 size : {1, 2, 3, 4, 5, 8, 9})
     for (const std::uint32_t base : {0, 1})
       for (const std::uint32_t layout : this->layouts)
         for (const i64 cols : {0, 1, 2, 3, 7, 12})
-          for (const T beta : {T(0), some_factor<T>()}) {
+          for (const T beta : {T(0), some_scalar<T>()}) {
             sample<T, I> a({sparse::bsr, base, size}, 5, 4);
             const i64 b_rows = 4 * size, c_rows = 5 * size;
             const bool by_rows = layout == sparse::by_rows;

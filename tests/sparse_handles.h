@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "qvx/sparse.h"
-#include "support.h"
+#include "sparse_support.h"
 
 namespace qvx::test {
 
@@ -57,15 +57,6 @@ signature::sparse::scalar<T> pass(const T& value) {
     return &value;
   else
     return value;
-}
-
-// A scalar whose parts all count.
-template <class T>
-T some_factor() {
-  if constexpr (is_complex<T>)
-    return {2, -1};
-  else
-    return -2;
 }
 
 template <class I>

@@ -64,7 +64,7 @@ TYPED_TEST(SparseRows, OfASum) {
                {{}, {0, 4, 6}, {0, 4, 6}, {0, 4, 6}},
                {{1, 4, 6}, {0, 4, 9}, {0, 1, 4, 6, 9}, {1, 4, 6, 0, 9}},
                {{0, 2}, {0, 2}, {0, 2}, {0, 2}}};
-  const T alpha = some_factor<T>();
+  const T alpha = some_scalar<T>();
   for (const auto& row : cases)
     for (const I base : {0, 1})
       for (const I size : {0, 1, 2, 4, 9, 17})

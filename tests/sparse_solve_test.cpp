@@ -13,13 +13,6 @@ template <class Types>
 class SparseSolve : public testing::Test {};
 TYPED_TEST_SUITE(SparseSolve, all_handles);
 
-template <class T>
-T exact_divisor(std::mt19937& random) {
-  std::vector<T> divisors = {T(1), T(-1), T(2), T(-2)};
-  if constexpr (is_complex<T>) divisors = {T(1), {0, 1}, {1, 1}, {0, -2}};
-  return divisors[random() % divisors.size()];
-}
-
 // A small matrix of whole numbers as the product of its factors, which are kept as LAPACK would.
 template <class T>
 struct factorised_block {
@@ -110,7 +103,7 @@ void expect_solution(guarded<T>& y, const std::vector<T>& x, T alpha, double tol
 TYPED_TEST(SparseSolve, Triangles) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const T alpha = some_factor<T>();
+  const T alpha = some_scalar<T>();
   const I rows = 5;
   for (const bool lower : {true, false})
     for (const I unit : {0, 1})
@@ -170,7 +163,7 @@ TYPED_TEST(SparseSolve, Triangles) {
 TYPED_TEST(SparseSolve, Diagonals) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const T alpha = some_factor<T>();
+  const T alpha = some_scalar<T>();
   const I rows = 3, order = 4, columns = 5, n = rows * order;
   const block_system<T, I> a(rows, order, 0, false, true, true, false);
   const sparse_diag_factors<T> factors = {a.lu.data(), a.pivots.data()};

@@ -26,12 +26,6 @@ std::vector<wide<T>> multiply(const dense_matrix<T>& a, T alpha, const std::vect
   return result;
 }
 
-template <class T, class Actual>
-void expect_equal(Actual& actual, const std::vector<wide<T>>& expected) {
-  for (std::size_t i = 0; i < expected.size(); i++)
-    ASSERT_EQ(widen(actual[i64(i)]), expected[i]) << "element " << i;
-}
-
 // Square blocks in any order, some stored twice. `counts` says of an element whether it is used.
 template <class T, class I>
 struct block_sample {
@@ -65,7 +59,7 @@ struct block_sample {
 TYPED_TEST(SparseVector, BlockProducts) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const T alpha = some_factor<T>();
+  const T alpha = some_scalar<T>();
   constexpr I rows = 6, cuts[] = {0, 2, 2, 6};
   enum result { own_rows, all_rows, all_rows_conjugated };
   const struct {
@@ -119,7 +113,7 @@ TYPED_TEST(SparseVector, BlockProducts) {
                 begin, end, order, base, pass<T>(beta), pass<T>(alpha), y, x.data(),
                 a.values.data(), a.row_ptr.data(), a.col_ind.data(), &kernel.descr);
         };
-        for (const T beta : {T(0), some_factor<T>()}) {
+        for (const T beta : {T(0), some_scalar<T>()}) {
           const auto before = beta == T(0) ? std::vector<T>(std::size_t(n), nan_value<T>())
                                            : random_values<T>(n, 2, true);
           guarded<T> y(before);
@@ -158,12 +152,12 @@ TYPED_TEST(SparseVector, BlockProducts) {
 TYPED_TEST(SparseVector, Rows) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const T alpha = some_factor<T>();
+  const T alpha = some_scalar<T>();
   const I n = 21;
   for (const I base : {0, 1}) {
     const block_sample<T, I> a(n, 1, base, true, [](i64, i64) { return true; });
     const auto x = random_values<T>(n, 1, true);
-    for (const T beta : {T(0), some_factor<T>()}) {
+    for (const T beta : {T(0), some_scalar<T>()}) {
       const auto before = beta == T(0) ? std::vector<T>(std::size_t(n), nan_value<T>())
                                        : random_values<T>(n, 2, true);
       guarded<T> y(before);
@@ -183,7 +177,7 @@ TYPED_TEST(SparseVector, Rows) {
 TYPED_TEST(SparseVector, Slices) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const T alpha = some_factor<T>();
+  const T alpha = some_scalar<T>();
   const I n = 45, base = 1;
   const block_sample<T, I> a(n, 1, 0, true, [](i64, i64) { return true; });
   const auto x = random_values<T>(n, 1, true);
@@ -207,7 +201,7 @@ TYPED_TEST(SparseVector, Slices) {
         }
       pointers.push_back(base + I(values.size()));
     }
-    for (const T beta : {T(0), some_factor<T>()}) {
+    for (const T beta : {T(0), some_scalar<T>()}) {
       const auto before = beta == T(0) ? std::vector<T>(std::size_t(n), nan_value<T>())
                                        : random_values<T>(n, 2, true);
       guarded<T> y(before), fixed(before);

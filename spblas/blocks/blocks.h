@@ -26,35 +26,35 @@ namespace qvx::spblas {
 // Diagonals by their distance from the main one (column less row), from `first` on, `last`
 // excluded.
 struct diagonals {
-  static constexpr std::int64_t far = std::int64_t(1) << 61;
+  static constexpr i64 far = i64(1) << 61;
 
-  std::int64_t first = -far, last = far;
+  i64 first = -far, last = far;
 
   bool all() const { return first == -far && last == far; }
 };
 
 // The rows of a sparse matrix of blocks. Rows and columns are those of blocks and count from 0.
 // Some loops know the order when they are compiled; it is a constant<> there.
-template <class T, class I, class Order = std::int64_t>
+template <class T, class I, class Order = i64>
 struct block_rows {
   const T* values;
   const I* columns;
   const I* row_begin;
   const I* row_end;
-  std::int64_t origin;  // what the positions in row_begin and row_end count from
-  std::int64_t base;    // what the stored columns count from
-  bool by_rows;         // a block's values
+  i64 origin;    // what the positions in row_begin and row_end count from
+  i64 base;      // what the stored columns count from
+  bool by_rows;  // a block's values
   Order order;
 
-  std::int64_t begin(std::int64_t row) const { return row_begin[row] - origin; }
-  std::int64_t end(std::int64_t row) const { return row_end[row] - origin; }
-  std::int64_t column(std::int64_t position) const { return columns[position] - base; }
-  matrix_view<const T> block(std::int64_t position) const {
+  i64 begin(i64 row) const { return row_begin[row] - origin; }
+  i64 end(i64 row) const { return row_end[row] - origin; }
+  i64 column(i64 position) const { return columns[position] - base; }
+  matrix_view<const T> block(i64 position) const {
     return {values + position * order * order, down(), right()};
   }
   // From a block's value to the next in its column, and in its row.
-  std::int64_t down() const { return by_rows ? std::int64_t(order) : 1; }
-  std::int64_t right() const { return by_rows ? 1 : std::int64_t(order); }
+  i64 down() const { return by_rows ? i64(order) : 1; }
+  i64 right() const { return by_rows ? 1 : i64(order); }
 
   template <class Known>
   block_rows<T, I, Known> with_order(Known known) const {
@@ -64,27 +64,27 @@ struct block_rows {
   // body(position, column) for the blocks of a row on some of the diagonals. Columns are left as
   // they are stored: whatever they index is moved back by the base.
   template <class Body>
-  QVX_INLINE void each_block(std::int64_t row, diagonals which, const Body& body) const {
-    const std::int64_t low = base + row + which.first, last = end(row);
+  QVX_INLINE void each_block(i64 row, diagonals which, const Body& body) const {
+    const i64 low = base + row + which.first, last = end(row);
     const auto count = std::uint64_t(which.last - which.first);
     // The test would take as long as a few products of an element.
     if constexpr (std::is_same_v<Order, constant<1>>)
       if (which.all()) {
-        for (std::int64_t p = begin(row); p < last; p++) body(p, columns[p]);
+        for (i64 p = begin(row); p < last; p++) body(p, columns[p]);
         return;
       }
-    for (std::int64_t p = begin(row); p < last; p++) {
-      const std::int64_t column = columns[p];
+    for (i64 p = begin(row); p < last; p++) {
+      const i64 column = columns[p];
       if (std::uint64_t(column - low) < count) body(p, column);
     }
   }
 
   // How many columns the first `rows` rows reach. Rows that follow each other in memory are taken
   // as one.
-  std::int64_t count_columns(std::int64_t rows) const {
+  i64 count_columns(i64 rows) const {
     I largest[4] = {I(base - 1), I(base - 1), I(base - 1), I(base - 1)};
-    for (std::int64_t i = 0; i < rows;) {
-      std::int64_t p = begin(i), last = std::max(end(i), p);
+    for (i64 i = 0; i < rows;) {
+      i64 p = begin(i), last = std::max(end(i), p);
       for (i++; i < rows && begin(i) == last; i++) last = std::max(end(i), last);
       for (; p + 4 <= last; p += 4)
         unroll<4>([&](auto k) { largest[k] = std::max(largest[k], columns[p + k]); });
@@ -96,8 +96,8 @@ struct block_rows {
   // body(first, last) for pieces of the rows that stay in the cache while several loops go over
   // them.
   template <class Body>
-  void in_pieces(std::int64_t first, std::int64_t last, const Body& body) const {
-    const std::int64_t rows = std::max<std::int64_t>(64 / (order * order), 1);
+  void in_pieces(i64 first, i64 last, const Body& body) const {
+    const i64 rows = std::max<i64>(64 / (order * order), 1);
     for (; first < last; first += rows) body(first, std::min(first + rows, last));
   }
 };
@@ -118,11 +118,11 @@ struct triangle_use {
 template <class T>
 struct dense_operands {
   const T* b;
-  std::int64_t ldb;
+  i64 ldb;
   T* c;
-  std::int64_t ldc, columns;
+  i64 ldc, columns;
 
-  dense_operands rows_from(std::int64_t row) const {
+  dense_operands rows_from(i64 row) const {
     return {b + row * ldb, ldb, c + row * ldc, ldc, columns};
   }
   // A single column is a plain vector.
@@ -130,18 +130,18 @@ struct dense_operands {
 };
 
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diagonals which,
-                  role use, T alpha, const dense_operands<T>& to);
+void add_products(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+                  T alpha, const dense_operands<T>& to);
 template <class T, class I>
-void add_transposed(const block_rows<T, I>& a, std::int64_t first, std::int64_t last,
-                    diagonals which, role use, T alpha, const dense_operands<T>& to);
+void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+                    T alpha, const dense_operands<T>& to);
 
 // For a single block, whose rows B and C begin with.
 template <class T>
-void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, T alpha,
+void add_triangle(matrix_view<const T> a, i64 order, triangle_use use, T alpha,
                   const dense_operands<T>& to);
 template <class T>
-void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool unit,
+void solve_triangle(matrix_view<const T> a, i64 order, bool lower, bool unit,
                     const dense_operands<T>& x);
 
 }  // namespace qvx::spblas

@@ -13,7 +13,7 @@ class strip {
   // Adds the products of `count` columns, a line of `order` values each, and elements of x.
   template <class Order, class Count>
   QVX_INLINE void add(const T* a, Order order, Count count, const T* x) {
-    std::int64_t k = 0;
+    i64 k = 0;
     if constexpr (!Adjacent && width<T> != 1 && Rows >= width<T>)
       for (; k + width<T> <= count; k += width<T>) add_square(a + k, order, x + k);
     for (; k < count; k++) {
@@ -67,22 +67,22 @@ class strip {
 // body(constant<rows>, row) for strips of a block's rows, or for all of them.
 template <class T, class Order, class Body>
 QVX_INLINE inline void in_long_strips(Order rows, const Body& body) {
-  if constexpr (std::is_same_v<Order, std::int64_t>)
+  if constexpr (std::is_same_v<Order, i64>)
     in_blocks<4 * width<T>>(rows, body);
   else
-    body(rows, std::int64_t(0));
+    body(rows, i64(0));
 }
 
 template <bool ByRows, class T, class I, class Order>
-[[gnu::noinline]] void add_column_products(const block_rows<T, I, Order>& a, std::int64_t first,
-                                           std::int64_t last, diagonals which, bool conjugate,
-                                           T alpha, const T* x, T* y) {
+[[gnu::noinline]] void add_column_products(const block_rows<T, I, Order>& a, i64 first, i64 last,
+                                           diagonals which, bool conjugate, T alpha, const T* x,
+                                           T* y) {
   const multiplier<T> by_alpha(alpha);
-  for (std::int64_t i = first; i < last; i++)
-    in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+  for (i64 i = first; i < last; i++)
+    in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       strip<Rows, !ByRows, T> sums;
       const T* const lines = a.values + (ByRows ? row * a.order : row);
-      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
+      a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
         sums.add(lines + p * a.order * a.order, a.order, a.order, x + (j - a.base) * a.order);
       });
       sums.add_to(y + i * a.order + row, conjugate, by_alpha);
@@ -90,18 +90,18 @@ template <bool ByRows, class T, class I, class Order>
 }
 
 template <bool ByRows, class T, class I, class Order>
-[[gnu::noinline]] void add_column_transposed(block_rows<T, I, Order> a, std::int64_t first,
-                                             std::int64_t last, diagonals which, bool conjugate,
-                                             T alpha, const T* x, T* y) {
+[[gnu::noinline]] void add_column_transposed(block_rows<T, I, Order> a, i64 first, i64 last,
+                                             diagonals which, bool conjugate, T alpha, const T* x,
+                                             T* y) {
   const multiplier<T> by_alpha(alpha);
   T scaled[piece<Order>];
-  for (std::int64_t i = first; i < last; i++)
-    for (std::int64_t top = 0; top < a.order; top += piece<Order>) {
+  for (i64 i = first; i < last; i++)
+    for (i64 top = 0; top < a.order; top += piece<Order>) {
       const auto count = rows_in_piece(a.order, top);
-      for (std::int64_t k = 0; k < count; k++)
+      for (i64 k = 0; k < count; k++)
         store<1>(scaled + k, by_alpha * load<1>(x + i * a.order + top + k));
-      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
-        in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+      a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
+        in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
           strip<Rows, ByRows, T> sums;
           sums.add(a.block(p).at(top, row), a.order, count, scaled);
           sums.add_to(y + (j - a.base) * a.order + row, conjugate, no_factor{});

@@ -31,14 +31,14 @@ void with_known_order(const block_rows<T, I>& a, const Body& body) {
 // body(constant<columns>, operands) for the tiles that B and C consist of.
 template <int Most, class T, class Body>
 void in_tiles(const dense_operands<T>& to, const Body& body) {
-  in_blocks<Most>(to.columns, [&](auto columns, std::int64_t column) {
+  in_blocks<Most>(to.columns, [&](auto columns, i64 column) {
     body(columns, dense_operands<T>{to.b + column, to.ldb, to.c + column, to.ldc, columns});
   });
 }
 
 template <bool Transposed, class T, class I>
-void add(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diagonals which,
-         role use, T alpha, const dense_operands<T>& to) {
+void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use, T alpha,
+         const dense_operands<T>& to) {
   if (use == role::nothing) return;
   if (use == role::negative) alpha = -alpha;
   const bool conjugate = use == role::conjugate;
@@ -71,19 +71,19 @@ void add(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diago
 }  // namespace blocks
 
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, diagonals which,
-                  role use, T alpha, const dense_operands<T>& to) {
+void add_products(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+                  T alpha, const dense_operands<T>& to) {
   blocks::add<false>(a, first, last, which, use, alpha, to);
 }
 
 template <class T, class I>
-void add_transposed(const block_rows<T, I>& a, std::int64_t first, std::int64_t last,
-                    diagonals which, role use, T alpha, const dense_operands<T>& to) {
+void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+                    T alpha, const dense_operands<T>& to) {
   blocks::add<true>(a, first, last, which, use, alpha, to);
 }
 
 template <class T>
-void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, T alpha,
+void add_triangle(matrix_view<const T> a, i64 order, triangle_use use, T alpha,
                   const dense_operands<T>& to) {
   blocks::in_tiles<blocks::narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
     blocks::add_triangle_rows<columns>(a, order, use, alpha, tile.b, tile.ldb, tile.c, tile.ldc);
@@ -91,7 +91,7 @@ void add_triangle(matrix_view<const T> a, std::int64_t order, triangle_use use, 
 }
 
 template <class T>
-void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool unit,
+void solve_triangle(matrix_view<const T> a, i64 order, bool lower, bool unit,
                     const dense_operands<T>& x) {
   blocks::in_tiles<blocks::wide_tile<T>>(x, [&](auto columns, const auto& tile) {
     blocks::solve_triangle_rows<columns>(a, order, lower, unit, tile.c, tile.ldc);
@@ -101,15 +101,14 @@ void solve_triangle(matrix_view<const T> a, std::int64_t order, bool lower, bool
 }  // namespace qvx::spblas
 
 // The instances for one element type, in namespace qvx::spblas.
-#define QVX_BLOCK_PRODUCTS(T)                                                     \
-  QVX_BLOCK_PRODUCTS_FOR(T, std::int32_t)                                         \
-  QVX_BLOCK_PRODUCTS_FOR(T, std::int64_t)                                         \
-  template void add_triangle(matrix_view<const T>, std::int64_t, triangle_use, T, \
-                             const dense_operands<T>&);                           \
-  template void solve_triangle(matrix_view<const T>, std::int64_t, bool, bool,    \
+#define QVX_BLOCK_PRODUCTS(T)                                            \
+  QVX_BLOCK_PRODUCTS_FOR(T, std::int32_t)                                \
+  QVX_BLOCK_PRODUCTS_FOR(T, i64)                                         \
+  template void add_triangle(matrix_view<const T>, i64, triangle_use, T, \
+                             const dense_operands<T>&);                  \
+  template void solve_triangle(matrix_view<const T>, i64, bool, bool, const dense_operands<T>&);
+#define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                  \
+  template void add_products(const block_rows<T, I>&, i64, i64, diagonals, role, T,   \
+                             const dense_operands<T>&);                               \
+  template void add_transposed(const block_rows<T, I>&, i64, i64, diagonals, role, T, \
                                const dense_operands<T>&);
-#define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                               \
-  template void add_products(const block_rows<T, I>&, std::int64_t, std::int64_t, diagonals, role, \
-                             T, const dense_operands<T>&);                                         \
-  template void add_transposed(const block_rows<T, I>&, std::int64_t, std::int64_t, diagonals,     \
-                               role, T, const dense_operands<T>&);

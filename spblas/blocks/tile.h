@@ -33,8 +33,8 @@ class tile {
 
   // Adds A*B for `Rows` rows of A and `count` of B.
   template <class Count>
-  QVX_INLINE void add(matrix_view<const T> a, Count count, const T* b, std::int64_t ldb) {
-    for (std::int64_t k = 0; k < count; k++) {
+  QVX_INLINE void add(matrix_view<const T> a, Count count, const T* b, i64 ldb) {
+    for (i64 k = 0; k < count; k++) {
       split_factor<T> f[Rows];
       unroll<Rows>([&](auto r) QVX_INLINE { f[r] = *a.at(r, k); });
       unroll<packs::count>([&](auto i) QVX_INLINE {
@@ -51,7 +51,7 @@ class tile {
 
   // C += f * sums
   template <class Factor>
-  QVX_INLINE void add_to(T* c, std::int64_t ldc, bool conjugate, const Factor& f) const {
+  QVX_INLINE void add_to(T* c, i64 ldc, bool conjugate, const Factor& f) const {
     unroll<Rows>([&](auto r) QVX_INLINE {
       unroll<packs::count>([&](auto i) QVX_INLINE {
         constexpr int length = packs::length(i);
@@ -87,9 +87,9 @@ inline constexpr int tile_columns =
 template <class Order, class Body>
 QVX_INLINE inline void in_strips(Order rows, const Body& body) {
   if constexpr (std::is_same_v<Order, constant<1>>) {
-    body(constant<1>{}, std::int64_t(0));
+    body(constant<1>{}, i64(0));
   } else {
-    std::int64_t row = 0;
+    i64 row = 0;
     for (; rows - row > 5 || rows - row == 4; row += 4) body(constant<4>{}, row);
     for (; rows - row > 2; row += 3) body(constant<3>{}, row);
     for (; rows - row > 1; row += 2) body(constant<2>{}, row);
@@ -100,27 +100,27 @@ QVX_INLINE inline void in_strips(Order rows, const Body& body) {
 // Elements of two rows in turn, as long as both last: few columns would leave one waiting for its
 // last addition.
 template <class Tile, class T, class I>
-QVX_INLINE inline void add_two_rows(const block_rows<T, I, constant<1>>& a, std::int64_t row,
-                                    const T* b, std::int64_t ldb, Tile (&sums)[2]) {
-  const auto add = [&](int r, std::int64_t p) QVX_INLINE {
+QVX_INLINE inline void add_two_rows(const block_rows<T, I, constant<1>>& a, i64 row, const T* b,
+                                    i64 ldb, Tile (&sums)[2]) {
+  const auto add = [&](int r, i64 p) QVX_INLINE {
     sums[r].add(a.block(p), a.order, b + a.columns[p] * ldb, ldb);
   };
-  std::int64_t p = a.begin(row), q = a.begin(row + 1);
-  const std::int64_t p_end = a.end(row), q_end = a.end(row + 1);
-  const std::int64_t both = std::min(p_end - p, q_end - q);
-  for (std::int64_t k = 0; k < both; k++) add(0, p++), add(1, q++);
+  i64 p = a.begin(row), q = a.begin(row + 1);
+  const i64 p_end = a.end(row), q_end = a.end(row + 1);
+  const i64 both = std::min(p_end - p, q_end - q);
+  for (i64 k = 0; k < both; k++) add(0, p++), add(1, q++);
   for (; p < p_end; p++) add(0, p);
   for (; q < q_end; q++) add(1, q);
 }
 
 template <int Columns, class T, class I, class Order>
-[[gnu::noinline]] void add_tile_products(const block_rows<T, I, Order>& a, std::int64_t first,
-                                         std::int64_t last, diagonals which, bool conjugate,
-                                         T alpha, const dense_operands<T>& to) {
+[[gnu::noinline]] void add_tile_products(const block_rows<T, I, Order>& a, i64 first, i64 last,
+                                         diagonals which, bool conjugate, T alpha,
+                                         const dense_operands<T>& to) {
   const multiplier<T> by_alpha(alpha);
-  const std::int64_t stride = a.order * to.ldb;
+  const i64 stride = a.order * to.ldb;
   const T* const b = to.b - a.base * stride;
-  std::int64_t i = first;
+  i64 i = first;
   if constexpr (std::is_same_v<Order, constant<1>> && column_packs<Columns, T>::count <= 2)
     for (; which.all() && i + 2 <= last; i += 2) {
       tile<1, Columns, T> sums[2];
@@ -128,9 +128,9 @@ template <int Columns, class T, class I, class Order>
       for (int r : {0, 1}) sums[r].add_to(to.c + (i + r) * to.ldc, to.ldc, conjugate, by_alpha);
     }
   for (; i < last; i++)
-    in_strips(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+    in_strips(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       tile<Rows, Columns, T> sums;
-      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
+      a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
         sums.add(a.block(p).sub(row, 0), a.order, b + j * stride, to.ldb);
       });
       sums.add_to(to.c + (i * a.order + row) * to.ldc, to.ldc, conjugate, by_alpha);
@@ -139,36 +139,36 @@ template <int Columns, class T, class I, class Order>
 
 // Blocks of a high order go in pieces of so many rows.
 template <class Order>
-inline constexpr int piece = std::is_same_v<Order, std::int64_t> ? 32 : int(Order{});
+inline constexpr int piece = std::is_same_v<Order, i64> ? 32 : int(Order{});
 template <class Order>
-auto rows_in_piece(Order order, std::int64_t top) {
-  if constexpr (std::is_same_v<Order, std::int64_t>)
-    return std::min<std::int64_t>(order - top, piece<Order>);
+auto rows_in_piece(Order order, i64 top) {
+  if constexpr (std::is_same_v<Order, i64>)
+    return std::min<i64>(order - top, piece<Order>);
   else
     return order;
 }
 
 // The arguments are copies: for the compiler, what it stores into C could change referenced ones.
 template <int Columns, class T, class I, class Order>
-[[gnu::noinline]] void add_tile_transposed(block_rows<T, I, Order> a, std::int64_t first,
-                                           std::int64_t last, diagonals which, bool conjugate,
-                                           T alpha, dense_operands<T> to) {
+[[gnu::noinline]] void add_tile_transposed(block_rows<T, I, Order> a, i64 first, i64 last,
+                                           diagonals which, bool conjugate, T alpha,
+                                           dense_operands<T> to) {
   using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
   T scaled[piece<Order> * Columns];
-  const std::int64_t stride = a.order * to.ldc;
+  const i64 stride = a.order * to.ldc;
   T* const c = to.c - a.base * stride;
-  for (std::int64_t i = first; i < last; i++)
-    for (std::int64_t top = 0; top < a.order; top += piece<Order>) {
+  for (i64 i = first; i < last; i++)
+    for (i64 top = 0; top < a.order; top += piece<Order>) {
       const auto count = rows_in_piece(a.order, top);
-      for (std::int64_t k = 0; k < count; k++)
+      for (i64 k = 0; k < count; k++)
         unroll<packs::count>([&](auto n) QVX_INLINE {
           constexpr int length = packs::length(n), column = n * packs::size;
           const T* const b = to.b + (i * a.order + top + k) * to.ldb + column;
           store<length>(scaled + k * Columns + column, by_alpha * load<length>(b));
         });
-      a.each_block(i, which, [&](std::int64_t p, std::int64_t j) QVX_INLINE {
-        in_strips(a.order, [&]<int Rows>(constant<Rows>, std::int64_t row) QVX_INLINE {
+      a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
+        in_strips(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
           tile<Rows, Columns, T> sums;
           sums.add(a.block(p).sub(top, row).transposed(), count, scaled, Columns);
           sums.add_to(c + j * stride + row * to.ldc, to.ldc, conjugate, no_factor{});

@@ -8,18 +8,17 @@ namespace qvx::spblas::blocks {
 
 // A row of the block consists of what stands before the diagonal, on it and behind it.
 template <int Columns, class T>
-[[gnu::noinline]] void add_triangle_rows(matrix_view<const T> a, std::int64_t order,
-                                         triangle_use use, T alpha, const T* b, std::int64_t ldb,
-                                         T* c, std::int64_t ldc) {
+[[gnu::noinline]] void add_triangle_rows(matrix_view<const T> a, i64 order, triangle_use use,
+                                         T alpha, const T* b, i64 ldb, T* c, i64 ldc) {
   using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
   // Read as rows: the triangle's own, and those of its mirror image.
   const matrix_view<const T> before = use.lower ? a : a.transposed(), after = before.transposed();
   const role first = use.lower ? use.direct : use.mirrored,
              last = use.lower ? use.mirrored : use.direct;
-  for (std::int64_t i = 0; i < order; i++) {
+  for (i64 i = 0; i < order; i++) {
     pack<T> row[packs::count] = {};
-    const auto add = [&](role r, auto rows, std::int64_t from, std::int64_t to) QVX_INLINE {
+    const auto add = [&](role r, auto rows, i64 from, i64 to) QVX_INLINE {
       if (r == role::nothing) return;
       tile<1, Columns, T> sums;
       sums.add(rows.sub(i, from), to - from, b + from * ldb, ldb);
@@ -45,11 +44,11 @@ template <int Columns, class T>
 }
 
 template <int Columns, class T>
-[[gnu::noinline]] void solve_triangle_rows(matrix_view<const T> a, std::int64_t order, bool lower,
-                                           bool unit, T* x, std::int64_t ldx) {
+[[gnu::noinline]] void solve_triangle_rows(matrix_view<const T> a, i64 order, bool lower, bool unit,
+                                           T* x, i64 ldx) {
   using packs = column_packs<Columns, T>;
-  for (std::int64_t k = 0; k < order; k++) {
-    const std::int64_t i = lower ? k : order - 1 - k, known = lower ? 0 : i + 1;
+  for (i64 k = 0; k < order; k++) {
+    const i64 i = lower ? k : order - 1 - k, known = lower ? 0 : i + 1;
     tile<1, Columns, T> sums;
     sums.add(a.sub(i, known), k, x + known * ldx, ldx);
     const pivot<T> by_diagonal(unit ? T(1) : *a.at(i, i));

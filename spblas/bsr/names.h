@@ -11,8 +11,7 @@ namespace qvx::spblas::bsr {
 template <int Base, class T, class I>
 block_rows<T, I> matrix(const T* values, const I* columns, const I* row_begin, const I* row_end,
                         I order, I shift) {
-  return {values,    columns,      row_begin,
-          row_end,   row_begin[0], Base == 0 ? shift : std::int64_t(1) - shift,
+  return {values,    columns, row_begin, row_end, row_begin[0], Base == 0 ? shift : i64(1) - shift,
           Base == 0, order};
 }
 

@@ -20,13 +20,13 @@ struct meaning : triangle_use {
 
 // For the block rows from `first` on, `last` excluded.
 template <class T, class I>
-void add_product(const block_rows<T, I>& a, std::int64_t first, std::int64_t last, meaning means,
-                 T alpha, const dense_operands<T>& to) {
-  a.in_pieces(first, last, [&](std::int64_t from, std::int64_t end) {
+void add_product(const block_rows<T, I>& a, i64 first, i64 last, meaning means, T alpha,
+                 const dense_operands<T>& to) {
+  a.in_pieces(first, last, [&](i64 from, i64 end) {
     add_products(a, from, end, means.blocks(), means.direct, alpha, to);
     add_transposed(a, from, end, means.blocks(), means.mirrored, alpha, to);
-    for (std::int64_t i = from; i < end && !means.whole; i++)
-      for (std::int64_t p = a.begin(i); p < a.end(i); p++)
+    for (i64 i = from; i < end && !means.whole; i++)
+      for (i64 p = a.begin(i); p < a.end(i); p++)
         if (a.column(p) == i)
           add_triangle(a.block(p), a.order, means, alpha, to.rows_from(i * a.order));
   });

@@ -13,7 +13,7 @@ namespace {
 
 struct general {
   static constexpr bool many_columns = true;
-  static meaning of(int base, std::int64_t operation) {
+  static meaning of(int base, i64 operation) {
     if (operation == 1) return meaning::of_all(role::value, role::nothing);
     if (operation == 0) return meaning::of_all(role::nothing, role::value);
     const bool known = operation == 2 || base == 1;
@@ -23,7 +23,7 @@ struct general {
 
 struct diagonal {
   static constexpr bool many_columns = false;
-  static meaning of(int, std::int64_t stored) {
+  static meaning of(int, i64 stored) {
     return {{false, role::nothing, role::nothing, stored == 1 ? role::value : role::one},
             stored != 1};
   }
@@ -31,14 +31,14 @@ struct diagonal {
 
 struct skew_symmetric {
   static constexpr bool many_columns = false;
-  static meaning of(int, std::int64_t lower) {
+  static meaning of(int, i64 lower) {
     return {{lower == 1, role::value, role::negative, role::nothing}};
   }
 };
 
 struct triangular {
   static constexpr bool many_columns = false;
-  static meaning of(int, std::int64_t operation, std::int64_t lower, std::int64_t stored_diagonal) {
+  static meaning of(int, i64 operation, i64 lower, i64 stored_diagonal) {
     const role diagonal = stored_diagonal == 1 ? role::value : role::one;
     if (operation == 1) return {{lower == 1, role::value, role::nothing, diagonal}};
     return {{lower == 1, role::nothing, role::value, diagonal}};
@@ -50,7 +50,7 @@ struct triangular {
 template <bool Hermitian>
 struct mirrored {
   static constexpr bool many_columns = true;
-  static meaning of(int, std::int64_t operation, std::int64_t lower, std::int64_t with_diagonal) {
+  static meaning of(int, i64 operation, i64 lower, i64 with_diagonal) {
     if (operation < 0 || operation > 2) return meaning::of_all(role::nothing, role::nothing);
     const auto conjugated = [](bool yes) { return yes ? role::conjugate : role::value; };
     return {{lower == 1, conjugated(operation == 2 || (Hermitian && operation == 1)),
@@ -65,12 +65,12 @@ struct kernel {
                        const T* values, const I* columns, const I* row_begin, const I* row_end,
                        const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
     const meaning means = Kind::of(Base, *codes...);
-    const std::int64_t rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
+    const i64 rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
     if (rows < 1 || count < 1 || *lb < 1) return;
     const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
-    const auto work = [&](std::int64_t, std::int64_t, const dense_operands<T>& to) {
+    const auto work = [&](i64, i64, const dense_operands<T>& to) {
       if (means.whole && means.diagonal == role::one)
-        for (std::int64_t i = 0; i < rows * a.order; i++)
+        for (i64 i = 0; i < rows * a.order; i++)
           add_multiple(*alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
       else
         add_product(a, 0, rows, means, *alpha, to);
@@ -78,8 +78,8 @@ struct kernel {
     if (count == 1) return work(0, 0, {b, 1, c, 1, 1});
     const dense_operands<T> to{b, *ldb, c, *ldc, count};
     if (Base == 0) return work(0, 0, to);
-    const std::int64_t length = a.order * rows;
-    const std::int64_t width = means.whole ? a.order * a.count_columns(rows) : length;
+    const i64 length = a.order * rows;
+    const i64 width = means.whole ? a.order * a.count_columns(rows) : length;
     const bool direct = means.direct != role::nothing;
     in_panels(
         to, [=] { return direct ? width : length; }, direct ? length : width, length + width, work);
@@ -97,7 +97,7 @@ void gemvout_par(const I* first, const I* last, const void*, const I* lb, const 
   // Callers have one array of pointers and may leave out one of its two ends.
   if (*lb > 1 && *lb < 7) row_end = row_begin + 1;
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
-  const std::int64_t from = *first - std::int64_t(1);
+  const i64 from = *first - i64(1);
   std::fill_n(y + from * a.order, (*last - from) * a.order, T(0));
   add_product(a, from, *last, meaning::of_all(role::value, role::nothing), T(1), {x, 1, y, 1, 1});
 }
@@ -109,7 +109,7 @@ void mvout_par(const I* first, const I* last, const void*, const I* lb, const T*
                T* y) {
   if (*last < *first || *lb < 1) return;
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
-  const std::int64_t from = *first - std::int64_t(1), skipped = name.lower() ? 0 : from * a.order;
+  const i64 from = *first - i64(1), skipped = name.lower() ? 0 : from * a.order;
   add_product(a, from, *last, {{name.lower(), role::value, role::value, role::value}}, *alpha,
               {x - skipped, 1, y - skipped, 1, 1});
 }

@@ -7,8 +7,8 @@ namespace qvx::spblas::bsr {
 
 // The position of the first block in a row's own column, or -1.
 template <class T, class I>
-std::int64_t find_diagonal(const block_rows<T, I>& a, std::int64_t row) {
-  for (std::int64_t p = a.begin(row); p < a.end(row); p++)
+i64 find_diagonal(const block_rows<T, I>& a, i64 row) {
+  for (i64 p = a.begin(row); p < a.end(row); p++)
     if (a.column(p) == row) return p;
   return -1;
 }
@@ -20,13 +20,13 @@ struct triangular_system {
 };
 
 template <class T, class I>
-void solve(const block_rows<T, I>& a, std::int64_t rows, triangular_system system,
+void solve(const block_rows<T, I>& a, i64 rows, triangular_system system,
            const dense_operands<T>& x) {
   // The blocks beside the diagonal that belong to T.
   const diagonals beside =
       system.lower != system.transposed ? diagonals{.last = 0} : diagonals{.first = 1};
-  for (std::int64_t k = 0; k < rows; k++) {
-    const std::int64_t i = system.lower ? k : rows - 1 - k, diagonal = find_diagonal(a, i);
+  for (i64 k = 0; k < rows; k++) {
+    const i64 i = system.lower ? k : rows - 1 - k, diagonal = find_diagonal(a, i);
     if (!system.transposed) add_products(a, i, i + 1, beside, role::negative, T(1), x);
     if (diagonal >= 0) {
       const auto block = a.block(diagonal);

@@ -13,24 +13,24 @@ template <int Base, bool ByColumns, class T, class I>
 void gauss(const I* lower, const I* stored_diagonal, const I* mb, const I* nrhs, const I* lb,
            const T* values, const I* columns, const I* row_begin, const I* row_end, T* x,
            const I* ldx, const I* shift) {
-  const std::int64_t rows = *mb, count = *nrhs;
+  const i64 rows = *mb, count = *nrhs;
   if (rows < 1 || count < 1 || *lb < 1) return;
   const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
   const triangular_system system{*lower != 0, *stored_diagonal == 0, ByColumns};
-  const auto work = [&](std::int64_t, std::int64_t, const dense_operands<T>& to) {
+  const auto work = [&](i64, i64, const dense_operands<T>& to) {
     solve(a, rows, system, {to.c, to.ldc, to.c, to.ldc, to.columns});
   };
   if (count == 1) return work(0, 0, {x, 1, x, 1, 1});
   const dense_operands<T> to{x, *ldx, x, *ldx, count};
   if (Base == 0) return work(0, 0, to);
   in_panels(
-      to, [] { return std::int64_t(0); }, rows * a.order, rows * a.order, work);
+      to, [] { return i64(0); }, rows * a.order, rows * a.order, work);
 }
 
 template <class T>
-void divide(T divisor, T* x, std::int64_t count) {
+void divide(T divisor, T* x, i64 count) {
   const pivot<T> by(divisor);
-  std::int64_t k = 0;
+  i64 k = 0;
   for (; k + width<T> <= count; k += width<T>) store(x + k, by.divide(load(x + k), width<T>));
   for (; k < count; k++) store<1>(x + k, by.divide(load<1>(x + k), 1));
 }
@@ -39,12 +39,12 @@ void divide(T divisor, T* x, std::int64_t count) {
 template <int Base, class T, class I>
 void invdiag(const I* mb, const I* nrhs, const I* lb, const T* values, const I* columns,
              const I* row_begin, const I* row_end, T* x, const I* ldx, const I* shift) {
-  const std::int64_t count = Base == 1 && *nrhs != 0 ? 1 : *nrhs, ld = count == 1 ? 1 : *ldx;
+  const i64 count = Base == 1 && *nrhs != 0 ? 1 : *nrhs, ld = count == 1 ? 1 : *ldx;
   if (*mb < 1 || count < 1) return;
   const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
-  for (std::int64_t i = 0; i < *mb; i++)
-    if (const std::int64_t p = find_diagonal(a, i); p >= 0)
-      for (std::int64_t k = 0; k < a.order; k++)
+  for (i64 i = 0; i < *mb; i++)
+    if (const i64 p = find_diagonal(a, i); p >= 0)
+      for (i64 k = 0; k < a.order; k++)
         divide(*a.block(p).at(k, k), x + (i * a.order + k) * ld, count);
 }
 

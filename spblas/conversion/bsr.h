@@ -15,16 +15,15 @@ enum class wanted { count, structure, all };
 // Of a place that is stored twice the later value counts, or with `Adds` the sum. Inlined, this
 // loop and the next would run out of registers.
 template <bool Adds = false, class T, class I>
-[[gnu::noinline]] I csr_to_bsr(compressed<T, I> csr, std::int64_t rows, block_matrix<T, I> bsr,
+[[gnu::noinline]] I csr_to_bsr(compressed<T, I> csr, i64 rows, block_matrix<T, I> bsr,
                                wanted what) {
-  const std::int64_t size = bsr.size;
+  const i64 size = bsr.size;
   if (size < 1) return 1;
   // All columns' bits together are no less than the largest column, and take less time to find.
   I columns = 0;
-  for (std::int64_t k = csr.begin(0), end = csr.begin(rows); k < end; k++)
-    columns |= csr.indices[k];
+  for (i64 k = csr.begin(0), end = csr.begin(rows); k < end; k++) columns |= csr.indices[k];
   // For each block column its latest block, counted from 1.
-  const std::int64_t block_columns = columns / size + 1;
+  const i64 block_columns = columns / size + 1;
   const buffer<I> latest(block_columns);
   if (!latest) return -1;
   if (bsr.ld / size < size) return 2;  // the square may leave the range
@@ -34,13 +33,13 @@ template <bool Adds = false, class T, class I>
   const std::uint64_t inverse = ~std::uint64_t(0) / std::uint64_t(size);
   I blocks = 0;
   if (what != wanted::count) bsr.pointers[0] = bsr.base;
-  for (std::int64_t top = 0; top < rows; top += size) {
+  for (i64 top = 0; top < rows; top += size) {
     const I before = blocks;
-    for (std::int64_t i = top; i < std::min(top + size, rows); i++) {
-      const std::int64_t row = (i - top) * bsr.down() - bsr.ld;  // blocks count from 1 here
-      for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
-        const std::int64_t j = csr.indices[k] - csr.base;
-        const auto column = std::int64_t((unsigned __int128)(j + 1) * inverse >> 64);
+    for (i64 i = top; i < std::min(top + size, rows); i++) {
+      const i64 row = (i - top) * bsr.down() - bsr.ld;  // blocks count from 1 here
+      for (i64 k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
+        const i64 j = csr.indices[k] - csr.base;
+        const auto column = i64((unsigned __int128)(j + 1) * inverse >> 64);
         I& block = latest[column];
         if (block <= before) {
           if (what != wanted::count) bsr.indices[blocks] = I(column + bsr.base);
@@ -60,16 +59,16 @@ template <bool Adds = false, class T, class I>
 }
 
 template <class T, class I>
-[[gnu::noinline]] void bsr_to_csr(block_matrix<T, I> bsr, std::int64_t block_rows,
-                                  compressed<T, I> csr, bool with_values, bool with_zeros) {
-  std::int64_t found = 0;
+[[gnu::noinline]] void bsr_to_csr(block_matrix<T, I> bsr, i64 block_rows, compressed<T, I> csr,
+                                  bool with_values, bool with_zeros) {
+  i64 found = 0;
   csr.pointers[0] = csr.base;
-  for (std::int64_t row = 0; row < block_rows; row++)
-    for (std::int64_t r = 0; r < bsr.size; r++) {
-      for (std::int64_t b = bsr.begin(row); b < bsr.begin(row + 1); b++) {
-        const std::int64_t first = (bsr.indices[b] - bsr.base) * bsr.size + csr.base;
+  for (i64 row = 0; row < block_rows; row++)
+    for (i64 r = 0; r < bsr.size; r++) {
+      for (i64 b = bsr.begin(row); b < bsr.begin(row + 1); b++) {
+        const i64 first = (bsr.indices[b] - bsr.base) * bsr.size + csr.base;
         const T* values = bsr.block(b) + r * bsr.down();
-        for (std::int64_t q = 0; q < bsr.size; q++) {
+        for (i64 q = 0; q < bsr.size; q++) {
           const T value = values[q * bsr.right()];
           if (with_zeros || !is_zero(value)) {
             if (with_values) csr.values[found] = value;

@@ -20,7 +20,7 @@ template <class T, class I, class EachEntry>
 void count_lines(compressed<T, I> to, I lines, EachEntry each_entry) {
   I* counts = to.pointers + 1;
   std::fill_n(counts, lines, I(0));
-  each_entry([&](I line, I, std::int64_t) { counts[line]++; });
+  each_entry([&](I line, I, i64) { counts[line]++; });
   I end = to.pointers[0] = to.base;
   for (I line = 0; line < lines; line++) counts[line] = end += counts[line];
 }
@@ -35,28 +35,28 @@ bool place_by_blocks(compressed<T, I> to, I lines, const T* values, EachEntry ea
   constexpr int blocks = 241;  // odd, or all blocks might want the same places in the cache
   const double per_line = blocks / double(lines);
   const auto block_of = [=](I line) { return int(double(line) * per_line); };
-  std::int64_t begins[blocks + 1], ends[blocks];
+  i64 begins[blocks + 1], ends[blocks];
   begins[blocks] = to.begin(lines);
   for (I line = lines; line-- > 0;) begins[block_of(line)] = to.begin(line);
   std::copy_n(begins, blocks, ends);
-  std::int64_t largest = 0;
+  i64 largest = 0;
   for (int b = 0; b < blocks; b++) largest = std::max(largest, begins[b + 1] - begins[b]);
 
   const buffer<I> line_of(begins[blocks]), block_indices(largest);
   const buffer<T> block_values(largest);
   if (!line_of || !block_indices || !block_values) return false;
-  each_entry([&](I line, I index, std::int64_t k) {
-    const std::int64_t place = ends[block_of(line)]++;
+  each_entry([&](I line, I index, i64 k) {
+    const i64 place = ends[block_of(line)]++;
     line_of[place] = line;
     to.indices[place] = index + to.base;
     if (values) to.values[place] = values[k];
   });
   for (int b = 0; b < blocks; b++) {
-    const std::int64_t begin = begins[b], count = begins[b + 1] - begin;
+    const i64 begin = begins[b], count = begins[b + 1] - begin;
     std::copy_n(to.indices + begin, count, block_indices.get());
     if (values) std::copy_n(to.values + begin, count, block_values.get());
-    for (std::int64_t k = 0; k < count; k++) {
-      const std::int64_t place = std::int64_t(to.pointers[line_of[begin + k]]++) - to.base;
+    for (i64 k = 0; k < count; k++) {
+      const i64 place = i64(to.pointers[line_of[begin + k]]++) - to.base;
       to.indices[place] = block_indices[k];
       if (values) to.values[place] = block_values[k];
     }
@@ -70,10 +70,10 @@ template <class T, class I, class EachEntry>
 void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each_entry) {
   // The ends of a few lines stay in the cache, however long the lines are.
   const bool beyond_cache =
-      lines >= 10000 && to.begin(lines) * std::int64_t(sizeof(T) + sizeof(I)) > 16 << 20;
+      lines >= 10000 && to.begin(lines) * i64(sizeof(T) + sizeof(I)) > 16 << 20;
   if (!beyond_cache || !place_by_blocks(to, lines, values, each_entry))
-    each_entry([&](I line, I index, std::int64_t k) {
-      const std::int64_t place = std::int64_t(to.pointers[line]++) - to.base;
+    each_entry([&](I line, I index, i64 k) {
+      const i64 place = i64(to.pointers[line]++) - to.base;
       to.indices[place] = index + to.base;
       if (values) to.values[place] = values[k];
     });

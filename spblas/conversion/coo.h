@@ -10,8 +10,8 @@
 namespace qvx::spblas::conversion {
 
 template <class I>
-void copy_shifted(const I* from, std::int64_t count, I* to, I shift) {
-  for (std::int64_t k = 0; k < count; k++) to[k] = from[k] + shift;
+void copy_shifted(const I* from, i64 count, I* to, I shift) {
+  for (i64 k = 0; k < count; k++) to[k] = from[k] + shift;
 }
 
 template <class T, class I>
@@ -32,7 +32,7 @@ I coo_to_csr(coordinates<T, I> coo, compressed<T, I> csr, I n, I count, I capaci
              bool sorted) {
   if (fill == 0 && count > std::max(capacity, I(0))) return 1;
   const auto each_entry = [=](auto&& visit) {
-    for (std::int64_t k = 0; k < count; k++)
+    for (i64 k = 0; k < count; k++)
       visit(I(coo.rows[k] - coo.base), I(coo.columns[k] - coo.base), k);
   };
   if (fill != 2) count_lines(csr, n, each_entry);

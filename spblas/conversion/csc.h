@@ -10,7 +10,7 @@ template <class T, class I>
 void transpose(compressed<T, I> from, I from_lines, compressed<T, I> to, I to_lines,
                bool with_values) {
   const auto each_entry = [=](auto&& visit) {
-    from.each_entry(from_lines, [&](I line, I index, std::int64_t k) {
+    from.each_entry(from_lines, [&](I line, I index, i64 k) {
       if (index < to_lines) visit(index, line, k);
     });
   };

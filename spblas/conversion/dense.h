@@ -20,11 +20,11 @@ enum region { lower, upper, whole, nothing };
 template <class T>
 struct dense_lines {
   T* values;
-  std::int64_t ld, count, length;
+  i64 ld, count, length;
   region taken;
 
-  T* line(std::int64_t i) const { return values + i * ld; }
-  span places(std::int64_t i) const {
+  T* line(i64 i) const { return values + i * ld; }
+  span places(i64 i) const {
     if (taken == nothing) return {0, 0};
     return {taken == upper ? std::min(i, length) : 0,
             taken == lower ? std::min(i + 1, length) : length};
@@ -34,12 +34,11 @@ struct dense_lines {
 // To CSR: gives the row, counted from 1, whose entries no longer fit, else 0. Without `storing`
 // only the pointers are written.
 template <class T, class I>
-I rows_to_csr(dense_lines<const T> rows, compressed<T, I> csr, bool storing,
-              std::int64_t capacity) {
-  std::int64_t found = 0;
-  for (std::int64_t i = 0; i < rows.count; i++) {
+I rows_to_csr(dense_lines<const T> rows, compressed<T, I> csr, bool storing, i64 capacity) {
+  i64 found = 0;
+  for (i64 i = 0; i < rows.count; i++) {
     const T* row = rows.line(i);
-    each_nonzero(row, rows.places(i), [&](std::int64_t j) {
+    each_nonzero(row, rows.places(i), [&](i64 j) {
       if (storing && found < capacity) csr.put(found, I(j), row[j]);
       found++;
     });
@@ -52,32 +51,31 @@ I rows_to_csr(dense_lines<const T> rows, compressed<T, I> csr, bool storing,
 // Goes down the columns twice, first to count. Strips of rows bound the counters' room; they are
 // tall, because a jump to the next column costs a wait for memory.
 template <class T, class I>
-I columns_to_csr(dense_lines<const T> columns, compressed<T, I> csr, bool storing,
-                 std::int64_t capacity) {
-  constexpr std::int64_t height = 8192;
+I columns_to_csr(dense_lines<const T> columns, compressed<T, I> csr, bool storing, i64 capacity) {
+  constexpr i64 height = 8192;
   I overfull = 0;
-  std::int64_t found = 0;
-  for (std::int64_t top = 0; top < columns.length && !overfull; top += height) {
-    const std::int64_t bottom = std::min(top + height, columns.length);
-    const auto places = [&](std::int64_t j) {
+  i64 found = 0;
+  for (i64 top = 0; top < columns.length && !overfull; top += height) {
+    const i64 bottom = std::min(top + height, columns.length);
+    const auto places = [&](i64 j) {
       const span s = columns.places(j);
       return span{std::max(s.first, top), std::min(s.last, bottom)};
     };
     // Each row's number of entries, then the place of its next one.
-    std::int64_t next[height];
+    i64 next[height];
     std::fill_n(next, bottom - top, 0);
-    for (std::int64_t j = 0; j < columns.count; j++)
-      each_nonzero(columns.line(j), places(j), [&](std::int64_t i) { next[i - top]++; });
-    for (std::int64_t i = top; i < bottom; i++) {
+    for (i64 j = 0; j < columns.count; j++)
+      each_nonzero(columns.line(j), places(j), [&](i64 i) { next[i - top]++; });
+    for (i64 i = top; i < bottom; i++) {
       found += std::exchange(next[i - top], found);
       if (found <= capacity)
         csr.pointers[i + 1] = I(found + csr.base);
       else if (!overfull)
         overfull = I(i + 1);
     }
-    for (std::int64_t j = 0; storing && j < columns.count; j++)
-      each_nonzero(columns.line(j), places(j), [&](std::int64_t i) {
-        const std::int64_t place = next[i - top]++;
+    for (i64 j = 0; storing && j < columns.count; j++)
+      each_nonzero(columns.line(j), places(j), [&](i64 i) {
+        const i64 place = next[i - top]++;
         if (place < capacity) csr.put(place, I(j), columns.line(j)[i]);
       });
   }
@@ -87,16 +85,16 @@ I columns_to_csr(dense_lines<const T> columns, compressed<T, I> csr, bool storin
 // Gives the first row, counted from 1, with a column outside the matrix, else 0.
 template <class T, class I>
 I csr_to_dense(compressed<T, I> csr, dense_lines<T> dense, bool by_rows) {
-  for (std::int64_t i = 0; i < dense.count; i++) {
+  for (i64 i = 0; i < dense.count; i++) {
     const span places = dense.places(i);
     clear(dense.line(i) + places.first, places.last - places.first);
   }
-  const std::int64_t rows = by_rows ? dense.count : dense.length;
-  const std::int64_t columns = by_rows ? dense.length : dense.count;
-  const std::int64_t down = by_rows ? dense.ld : 1, right = by_rows ? 1 : dense.ld;
-  for (std::int64_t i = 0; i < rows; i++)
-    for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
-      const std::int64_t j = std::int64_t(csr.indices[k]) - csr.base;
+  const i64 rows = by_rows ? dense.count : dense.length;
+  const i64 columns = by_rows ? dense.length : dense.count;
+  const i64 down = by_rows ? dense.ld : 1, right = by_rows ? 1 : dense.ld;
+  for (i64 i = 0; i < rows; i++)
+    for (i64 k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
+      const i64 j = i64(csr.indices[k]) - csr.base;
       if (j < 0 || j >= columns) return I(i + 1);
       dense.values[i * down + j * right] = csr.values[k];
     }
@@ -112,7 +110,7 @@ void dense_csr(const I* job, const I* m, const I* n, T* values, const I* ld, T* 
   const bool by_rows = job[1] == 0;
   region taken = job[3] >= lower && job[3] <= whole ? region(job[3]) : nothing;
   if (!by_rows && taken <= upper) taken = taken == lower ? upper : lower;
-  const std::int64_t count = by_rows ? *m : *n, length = by_rows ? *n : *m;
+  const i64 count = by_rows ? *m : *n, length = by_rows ? *n : *m;
   *info = 0;
   if (job[0] == 0) {
     csr_pointers[0] = job[2];
@@ -120,8 +118,7 @@ void dense_csr(const I* job, const I* m, const I* n, T* values, const I* ld, T* 
     const dense_lines<const T> dense{values, *ld, count, length, taken};
     const bool storing = job[5] != 0;
     // Only storing has a limit, and a negative one is none.
-    const std::int64_t capacity =
-        storing && job[4] >= 0 ? job[4] : std::numeric_limits<std::int64_t>::max();
+    const i64 capacity = storing && job[4] >= 0 ? job[4] : std::numeric_limits<i64>::max();
     *info = by_rows ? rows_to_csr(dense, csr, storing, capacity)
                     : columns_to_csr(dense, csr, storing, capacity);
   } else if (job[0] == 1) {

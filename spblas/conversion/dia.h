@@ -15,8 +15,8 @@ namespace qvx::spblas::conversion {
 template <class T, class I>
 I choose_diagonals(compressed<T, I> csr, I n, I* counts, I* offsets) {
   I* of_main = counts + n - 1;
-  std::fill_n(counts, 2 * std::int64_t(n) - 1, I(0));
-  csr.each_entry(n, [&](I i, I j, std::int64_t) { of_main[j - i]++; });
+  std::fill_n(counts, 2 * i64(n) - 1, I(0));
+  csr.each_entry(n, [&](I i, I j, i64) { of_main[j - i]++; });
   I found = 0;
   for (I offset = 1 - n; offset < n; offset++)
     if (of_main[offset]) offsets[found++] = offset;
@@ -30,21 +30,21 @@ I choose_diagonals(compressed<T, I> csr, I n, I* counts, I* offsets) {
 template <class T, class I>
 bool csr_to_dia(compressed<T, I> csr, I n, diagonal_matrix<T, I> dia, I* count, bool choose,
                 const compressed<T, I>* rest) {
-  const buffer<I> work(std::max<std::int64_t>(2 * std::int64_t(n) - 1, 1));
+  const buffer<I> work(std::max<i64>(2 * i64(n) - 1, 1));
   if (!work) return false;
   if (choose) *count = choose_diagonals(csr, n, work.get(), dia.offsets);
 
   // Which diagonal has an offset, counted from 1; the first of equal ones.
   I* of_main = work.get() + n - 1;
-  std::fill_n(work.get(), 2 * std::int64_t(n) - 1, I(0));
+  std::fill_n(work.get(), 2 * i64(n) - 1, I(0));
   for (I d = *count; d > 0; d--)
     if (dia.offsets[d - 1] > -n && dia.offsets[d - 1] < n) of_main[dia.offsets[d - 1]] = d;
 
   for (I d = 0; d < *count; d++) clear(&dia.at(0, d), dia.ld);
-  std::int64_t left = 0;
+  i64 left = 0;
   if (rest) rest->pointers[0] = rest->base;
-  for (std::int64_t i = 0; i < n; i++) {
-    for (std::int64_t k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
+  for (i64 i = 0; i < n; i++) {
+    for (i64 k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
       const I j = csr.indices[k] - csr.base;
       if (const I d = of_main[j - i])
         dia.at(i, d - 1) = csr.values[k];
@@ -58,11 +58,11 @@ bool csr_to_dia(compressed<T, I> csr, I n, diagonal_matrix<T, I> dia, I* count, 
 
 template <class T, class I>
 void dia_to_csr(diagonal_matrix<T, I> dia, I count, compressed<T, I> csr, I n, bool with_zeros) {
-  std::int64_t found = 0;
+  i64 found = 0;
   csr.pointers[0] = csr.base;
-  for (std::int64_t i = 0; i < n; i++) {
-    for (std::int64_t d = 0; d < count; d++) {
-      const std::int64_t j = i + dia.offsets[d];
+  for (i64 i = 0; i < n; i++) {
+    for (i64 d = 0; d < count; d++) {
+      const i64 j = i + dia.offsets[d];
       if (j < 0 || j >= n) continue;
       // More streams than the processor fetches ahead by itself.
       __builtin_prefetch(&dia.at(i + 16, d));

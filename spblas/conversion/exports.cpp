@@ -37,8 +37,8 @@ QVX_SPARSE_ROUTINES(zeros, zeros)
 QVX_SPARSE_ROUTINES(matcopy, update)
 QVX_SPARSE_ROUTINES(sortrow, sort_rows)
 
-#define EXPORT_SEARCH(name, upper, unit)                                                      \
-  QVX_EXPORT(qvx_spblas_tq9_find_diag_par_##name, &find_diagonals<std::int64_t, upper, unit>) \
+#define EXPORT_SEARCH(name, upper, unit)                                             \
+  QVX_EXPORT(qvx_spblas_tq9_find_diag_par_##name, &find_diagonals<i64, upper, unit>) \
   QVX_EXPORT(qvx_spblas_lp64_tq9_find_diag_par_##name, &find_diagonals<std::int32_t, upper, unit>)
 EXPORT_SEARCH(ln, false, false)
 EXPORT_SEARCH(lu, false, true)

@@ -11,7 +11,7 @@
 namespace qvx::spblas::conversion {
 
 struct span {
-  std::int64_t first, last;  // last excluded
+  i64 first, last;  // last excluded
 };
 
 // Which of 256 bytes' values aren't zero: a bit for each 4 bytes. A complex value is not zero when
@@ -35,7 +35,7 @@ void each_nonzero(const T* x, span places, Visit&& visit) {
   auto [done, last] = places;
   while (last - places.first >= group && done < last) {
     // The last group may begin among values that are done.
-    const std::int64_t first = std::min(done, last - group);
+    const i64 first = std::min(done, last - group);
     std::uint64_t bits = nonzero_bits(reinterpret_cast<const real_of<T>*>(x + first));
     bits &= ~std::uint64_t(0) << (done - first) * bits_each;
     while (bits) {

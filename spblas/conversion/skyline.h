@@ -12,10 +12,10 @@ namespace qvx::spblas::conversion {
 
 template <class T, class I>
 void csr_to_skyline(compressed<T, I> csr, skyline_matrix<T, I> sky, I n, bool with_values,
-                    std::int64_t capacity, I* info) {
+                    i64 capacity, I* info) {
   // visit(line, distance from the diagonal, position) for the triangle's entries.
   const auto each_entry = [=](auto&& visit) {
-    csr.each_entry(n, [&](I i, I j, std::int64_t k) {
+    csr.each_entry(n, [&](I i, I j, i64 k) {
       const I distance = sky.upper ? j - i : i - j;
       if (distance >= 0) visit(sky.upper ? j : i, distance, k);
     });
@@ -23,10 +23,10 @@ void csr_to_skyline(compressed<T, I> csr, skyline_matrix<T, I> sky, I n, bool wi
   // The lengths of the lines first, then where they end.
   I* ends = sky.pointers + 1;
   std::fill_n(ends, n, I(1));
-  each_entry([&](I line, I distance, std::int64_t) {
+  each_entry([&](I line, I distance, i64) {
     if (ends[line] <= distance) ends[line] = distance + 1;
   });
-  std::int64_t total = 0;
+  i64 total = 0;
   sky.pointers[0] = sky.base;
   for (I line = 0; line < n; line++) ends[line] = I((total += ends[line]) + sky.base);
   if (!with_values) return;
@@ -38,7 +38,7 @@ void csr_to_skyline(compressed<T, I> csr, skyline_matrix<T, I> sky, I n, bool wi
     return;
   }
   clear(sky.values, total);
-  each_entry([&](I line, I distance, std::int64_t k) {
+  each_entry([&](I line, I distance, i64 k) {
     sky.values[sky.begin(line + 1) - 1 - distance] = csr.values[k];
   });
 }
@@ -47,23 +47,22 @@ template <class T, class I>
 void skyline_to_csr(skyline_matrix<T, I> sky, compressed<T, I> csr, I n) {
   // visit(distance from the diagonal, position) for the line's values but zeros.
   const auto each_in_line = [=](I line, auto&& visit) {
-    const std::int64_t begin = sky.begin(line), end = sky.begin(line + 1);
-    each_nonzero(sky.values, {begin, end}, [&](std::int64_t k) { visit(I(end - 1 - k), k); });
+    const i64 begin = sky.begin(line), end = sky.begin(line + 1);
+    each_nonzero(sky.values, {begin, end}, [&](i64 k) { visit(I(end - 1 - k), k); });
   };
   if (sky.upper) {
     const auto each_entry = [=](auto&& visit) {
       for (I line = 0; line < n; line++)
-        each_in_line(line, [&](I distance, std::int64_t k) { visit(I(line - distance), line, k); });
+        each_in_line(line, [&](I distance, i64 k) { visit(I(line - distance), line, k); });
     };
     count_lines(csr, n, each_entry);
     place_entries(csr, n, sky.values, each_entry);
   } else {
-    std::int64_t found = 0;
+    i64 found = 0;
     csr.pointers[0] = csr.base;
     for (I line = 0; line < n; line++) {
-      each_in_line(line, [&](I distance, std::int64_t k) {
-        csr.put(found++, line - distance, sky.values[k]);
-      });
+      each_in_line(line,
+                   [&](I distance, i64 k) { csr.put(found++, line - distance, sky.values[k]); });
       csr.pointers[line + 1] = I(found + csr.base);
     }
   }

@@ -11,12 +11,12 @@
 namespace qvx::spblas::conversion {
 
 template <class T, class I>
-void insertion_sort(I* columns, T* values, std::int64_t count) {
-  for (std::int64_t k = 1; k < count; k++) {
+void insertion_sort(I* columns, T* values, i64 count) {
+  for (i64 k = 1; k < count; k++) {
     const I column = columns[k];
     if (columns[k - 1] <= column) continue;
     const T value = values[k];
-    std::int64_t to = k;
+    i64 to = k;
     for (; to > 0 && columns[to - 1] > column; to--) {
       columns[to] = columns[to - 1];
       values[to] = values[to - 1];
@@ -27,11 +27,11 @@ void insertion_sort(I* columns, T* values, std::int64_t count) {
 }
 
 // The most entries that are sorted outside the matrix, on the stack.
-constexpr std::int64_t run = 2048;
+constexpr i64 run = 2048;
 
 // Sorts by the columns' bytes, the lowest first.
 template <class T, class I>
-void byte_sort(I* columns, T* values, std::int64_t count) {
+void byte_sort(I* columns, T* values, i64 count) {
   struct entry {
     std::make_unsigned_t<I> column;  // less the lowest
     T value;
@@ -39,16 +39,16 @@ void byte_sort(I* columns, T* values, std::int64_t count) {
   entry room[2][run], *from = room[0], *to = room[1];
   const auto [lowest, highest] = std::minmax_element(columns, columns + count);
   const std::make_unsigned_t<I> first = *lowest, range = *highest - first;
-  for (std::int64_t k = 0; k < count; k++) from[k] = {columns[k] - first, values[k]};
+  for (i64 k = 0; k < count; k++) from[k] = {columns[k] - first, values[k]};
   for (unsigned shift = 0; shift < 8 * sizeof(I) && range >> shift; shift += 8) {
     std::int32_t next[257] = {};
     const auto byte = [=](const entry& e) { return e.column >> shift & 255; };
-    for (std::int64_t k = 0; k < count; k++) next[byte(from[k]) + 1]++;
+    for (i64 k = 0; k < count; k++) next[byte(from[k]) + 1]++;
     for (int i = 0; i < 256; i++) next[i + 1] += next[i];
-    for (std::int64_t k = 0; k < count; k++) to[next[byte(from[k])]++] = from[k];
+    for (i64 k = 0; k < count; k++) to[next[byte(from[k])]++] = from[k];
     std::swap(from, to);
   }
-  for (std::int64_t k = 0; k < count; k++) {
+  for (i64 k = 0; k < count; k++) {
     columns[k] = I(from[k].column + first);
     values[k] = from[k].value;
   }
@@ -58,31 +58,30 @@ void byte_sort(I* columns, T* values, std::int64_t count) {
 // what stands before it there, change places with the greater ones of the first; that leaves two
 // smaller merges.
 template <class T, class I>
-void merge(I* columns, T* values, std::int64_t middle, std::int64_t count) {
+void merge(I* columns, T* values, i64 middle, i64 count) {
   if (middle == 0 || middle == count || columns[middle - 1] <= columns[middle]) return;
-  const std::int64_t key = middle + (count - middle - 1) / 2;
-  const std::int64_t greater = std::upper_bound(columns, columns + middle, columns[key]) - columns;
+  const i64 key = middle + (count - middle - 1) / 2;
+  const i64 greater = std::upper_bound(columns, columns + middle, columns[key]) - columns;
   std::rotate(columns + greater, columns + middle, columns + key + 1);
   std::rotate(values + greater, values + middle, values + key + 1);
-  const std::int64_t split = greater + key + 1 - middle;
+  const i64 split = greater + key + 1 - middle;
   merge(columns, values, greater, split);
   merge(columns + split, values + split, key + 1 - split, count - split);
 }
 
 template <class T, class I>
-void sort_row(I* columns, T* values, std::int64_t count) {
+void sort_row(I* columns, T* values, i64 count) {
   if (count <= 32) return insertion_sort(columns, values, count);
   if (std::is_sorted(columns, columns + count)) return;
-  for (std::int64_t k = 0; k < count; k += run)
-    byte_sort(columns + k, values + k, std::min(run, count - k));
-  for (std::int64_t width = run; width < count; width *= 2)
-    for (std::int64_t k = 0; k + width < count; k += 2 * width)
+  for (i64 k = 0; k < count; k += run) byte_sort(columns + k, values + k, std::min(run, count - k));
+  for (i64 width = run; width < count; width *= 2)
+    for (i64 k = 0; k + width < count; k += 2 * width)
       merge(columns + k, values + k, width, std::min(2 * width, count - k));
 }
 
 template <class T, class I>
-void sort_line(compressed<T, I> of, std::int64_t line) {
-  const std::int64_t begin = of.begin(line);
+void sort_line(compressed<T, I> of, i64 line) {
+  const i64 begin = of.begin(line);
   sort_row(of.indices + begin, of.values + begin, of.begin(line + 1) - begin);
 }
 
@@ -90,8 +89,8 @@ void sort_line(compressed<T, I> of, std::int64_t line) {
 template <class T, class I>
 void sort_rows(const I* first, const I* last, const I* row_pointers, I* columns, T* values) {
   const I base = *first == 1 && row_pointers[0] == 0 ? 0 : 1;
-  for (std::int64_t row = *first; row <= *last; row++) {
-    const std::int64_t begin = row_pointers[row - 1] - base;
+  for (i64 row = *first; row <= *last; row++) {
+    const i64 begin = row_pointers[row - 1] - base;
     sort_row(columns + begin, values + begin, row_pointers[row] - base - begin);
   }
 }

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <cstring>
 
+#include "common/integers.h"
+
 namespace qvx::spblas::conversion {
 
 // Negative zero is zero, a NaN isn't.
@@ -14,9 +16,9 @@ bool is_zero(const T& x) {
 }
 
 template <class T>
-void clear(T* x, std::int64_t count) {
+void clear(T* x, i64 count) {
   // For few values the call alone would cost more than the stores.
-  if (count * std::int64_t(sizeof(T)) <= 512)
+  if (count * i64(sizeof(T)) <= 512)
     std::fill_n(x, count, T(0));
   else
     std::memset(static_cast<void*>(x), 0, std::size_t(count) * sizeof(T));
@@ -48,14 +50,14 @@ template <class T, class I>
 void update(const I* rows, const I* columns, T* y, const I* ldy, const T* x, const I* ldx,
             const T* beta) {
   const T factor = *beta;
-  const std::int64_t m = *rows;
-  for (std::int64_t j = 0; j < *columns; j++) {
+  const i64 m = *rows;
+  for (i64 j = 0; j < *columns; j++) {
     T* to = y + j * *ldy;
     const T* from = x + j * *ldx;
     if (is_zero(factor))
       std::copy_n(from, m, to);
     else
-      for (std::int64_t i = 0; i < m; i++) to[i] = factor * to[i] + from[i];
+      for (i64 i = 0; i < m; i++) to[i] = factor * to[i] + from[i];
   }
 }
 

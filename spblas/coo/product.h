@@ -11,10 +11,9 @@ namespace qvx::spblas::coo {
 // stays in registers for as long as it is the same. `Mirrors` is name.mirrors(): the code for that
 // would keep the others from their registers.
 template <int Columns, bool Mirrors, class T, class I, class B, class C>
-QVX_INLINE inline void add_product(kernel_name name, coordinates<const T, const I> a,
-                                   std::int64_t begin, std::int64_t end, T alpha, const B& b,
-                                   const C& c) {
-  for (std::int64_t e = begin; e < end;) {
+QVX_INLINE inline void add_product(kernel_name name, coordinates<const T, const I> a, i64 begin,
+                                   i64 end, T alpha, const B& b, const C& c) {
+  for (i64 e = begin; e < end;) {
     const I row = a.rows[e];
     if (!name.takes(row, a.columns[e])) {
       e++;

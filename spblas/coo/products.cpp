@@ -7,8 +7,8 @@ namespace qvx::spblas::coo {
 namespace {
 
 template <kernel_name name, class T, class I>
-void add_to_vector(coordinates<const T, const I> a, std::int64_t begin, std::int64_t end,
-                   const T* alpha, const T* x, T* y) {
+void add_to_vector(coordinates<const T, const I> a, i64 begin, i64 end, const T* alpha, const T* x,
+                   T* y) {
   if (begin < end)
     add_product<1, name.mirrors(), T, I>(name, a, begin, end, *alpha,
                                          dense_matrix<const T, false>(x, 0, a.base),
@@ -22,8 +22,8 @@ void mvout_par(const I* first, const I* last, const I* m, const void*, const T* 
                const T* values, const I* rows, const I* columns, const I* count, const T* x, T* y) {
   constexpr bool own_arrays = name.kind == 't' || (name.kind == 'g' && name.base == '0');
   add_to_vector<name, T, I>({values, rows, columns, name.first_index()},
-                            own_arrays ? 0 : *first - std::int64_t(1), own_arrays ? *count : *last,
-                            alpha, x, y);
+                            own_arrays ? 0 : *first - i64(1), own_arrays ? *count : *last, alpha, x,
+                            y);
   if constexpr (name.unit()) add_multiple<T>(*alpha, x, *m, y);
 }
 
@@ -40,23 +40,22 @@ void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I
 // C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows,
 // and the diagonal `units` ones that aren't stored.
 template <bool RowsContiguous, bool Mirrors, class T, class I>
-void multiply_columns(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
-                      T alpha, dense_matrix<const T, RowsContiguous> b, T beta,
-                      dense_matrix<T, RowsContiguous> c, std::int64_t first, std::int64_t last,
-                      std::int64_t rows, std::int64_t units) {
+void multiply_columns(kernel_name name, coordinates<const T, const I> a, i64 count, T alpha,
+                      dense_matrix<const T, RowsContiguous> b, T beta,
+                      dense_matrix<T, RowsContiguous> c, i64 first, i64 last, i64 rows, i64 units) {
   each_line(
-      a.base, rows, first, last, [=](std::int64_t n, T* y) { scale(n, beta, y); }, c);
+      a.base, rows, first, last, [=](i64 n, T* y) { scale(n, beta, y); }, c);
   constexpr int size = RowsContiguous ? (Mirrors ? 4 : 8) * width<T> : 8;
   in_blocks<size>(
       last,
-      [&]<int Columns>(constant<Columns>, std::int64_t column) {
+      [&]<int Columns>(constant<Columns>, i64 column) {
         add_product<Columns, Mirrors, T, I>(name, a, 0, count, alpha, b.from(column),
                                             c.from(column));
       },
       first);
   each_line(
-      a.base, units, first, last,
-      [=](std::int64_t n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b, c);
+      a.base, units, first, last, [=](i64 n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b,
+      c);
 }
 
 // The columns from first to last, counted from 1.
@@ -71,7 +70,7 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
   multiply_columns<by_rows, name.mirrors(), T, I>(
       name, {values, rows, columns, name.first_index()}, only_units ? 0 : *count, *alpha,
       dense_matrix<const T, by_rows>(b, *ldb, base), *beta, dense_matrix<T, by_rows>(c, *ldc, base),
-      *first - std::int64_t(1), *last, name.kind == 't' ? *k : *m, name.unit() ? *m : 0);
+      *first - i64(1), *last, name.kind == 't' ? *k : *m, name.unit() ? *m : 0);
 }
 
 // Adds alpha*A*B into the columns from first to last of `sums`, whose rows are contiguous and end
@@ -80,20 +79,20 @@ template <class T, class I>
 void general_by_rows(const I* first, const I* last, const I* m, const I* k, const T* alpha,
                      const T* values, const I* rows, const I* columns, const I* count, const T* b,
                      const I* ldb, const void*, const void*, T* result, T* sums) {
-  const std::int64_t height = std::max(*m, *k), width = *last;
+  const i64 height = std::max(*m, *k), width = *last;
   const dense_matrix<const T, false> from(b, *ldb, 1);
   const dense_matrix<T, true> to(sums, width, 1);
   in_blocks<4 * qvx::width<T>>(
       width,
-      [&]<int Columns>(constant<Columns>, std::int64_t column) {
+      [&]<int Columns>(constant<Columns>, i64 column) {
         add_product<Columns, false, T, I>("1ng__f", {values, rows, columns, 1}, 0, *count, *alpha,
                                           from.from(column), to.from(column));
       },
-      *first - std::int64_t(1));
+      *first - i64(1));
   // A few columns at a time: each would read most of the sums' memory anew.
-  for (std::int64_t column = 0; column < width; column += 8)
-    for (std::int64_t i = 0; i < height; i++)
-      for (std::int64_t j = column; j < std::min(column + 8, width); j++)
+  for (i64 column = 0; column < width; column += 8)
+    for (i64 i = 0; i < height; i++)
+      for (i64 j = column; j < std::min(column + 8, width); j++)
         result[i + j * height] = sums[i * width + j];
 }
 

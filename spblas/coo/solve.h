@@ -12,10 +12,9 @@ namespace qvx::spblas::coo {
 // Sets the pointers of rows whose entries follow each other. Gives false unless these also ascend
 // in each row, without repeats, and the diagonal is complete if it counts.
 template <class T, class I>
-bool find_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
-               I* pointers) {
-  std::int64_t row = 0, diagonals = 0;
-  for (std::int64_t e = 0; e < count; e++) {
+bool find_rows(kernel_name name, coordinates<const T, const I> a, i64 count, I n, I* pointers) {
+  i64 row = 0, diagonals = 0;
+  for (i64 e = 0; e < count; e++) {
     const I r = a.rows[e], c = a.columns[e];
     if (r < a.base || r - a.base >= n) return false;
     if (e > 0 && (r < a.rows[e - 1] || (r == a.rows[e - 1] && c <= a.columns[e - 1]))) return false;
@@ -30,8 +29,7 @@ bool find_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t c
 // triangle and before them in an upper one. It holds the last entry there, or zero.
 template <class T, class I>
 struct triangle_by_rows {
-  triangle_by_rows(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
-                   I* pointers)
+  triangle_by_rows(kernel_name name, coordinates<const T, const I> a, i64 count, I n, I* pointers)
       : columns(count + n), values(count + n) {
     if (!*this) return;
     const compressed<T, I> rows{values.get(), columns.get(), pointers, a.base};
@@ -40,7 +38,7 @@ struct triangle_by_rows {
         for (I i = 0; i < n && !name.unit(); i++) visit(i, i, 0);
       };
       if (!name.lower()) diagonal();
-      for (std::int64_t e = 0; e < count; e++)
+      for (i64 e = 0; e < count; e++)
         if (a.rows[e] != a.columns[e] && name.takes(a.rows[e], a.columns[e]))
           visit(I(a.rows[e] - a.base), I(a.columns[e] - a.base), e);
       if (name.lower()) diagonal();
@@ -54,7 +52,7 @@ struct triangle_by_rows {
       return values[name.lower() ? rows.begin(i + 1) - 1 : rows.begin(i)];
     };
     for (I i = 0; i < n; i++) diagonal(i) = T(0);
-    for (std::int64_t e = 0; e < count; e++)
+    for (i64 e = 0; e < count; e++)
       if (a.rows[e] == a.columns[e]) diagonal(a.rows[e] - a.base) = a.values[e];
   }
 
@@ -66,39 +64,37 @@ struct triangle_by_rows {
 
 // The same without memory: each row looks for its entries among all.
 template <class T, class I, class B>
-void solve_in_place(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
-                    std::int64_t n, std::int64_t first, std::int64_t last, const B& b) {
-  const auto value = [&](std::int64_t e) {
-    return name.conjugates() ? conj(a.values[e]) : a.values[e];
-  };
-  for (std::int64_t step = 0; step < n; step++) {
-    const std::int64_t i = a.base + (name.lower() ? step : n - 1 - step);
+void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count, i64 n, i64 first,
+                    i64 last, const B& b) {
+  const auto value = [&](i64 e) { return name.conjugates() ? conj(a.values[e]) : a.values[e]; };
+  for (i64 step = 0; step < n; step++) {
+    const i64 i = a.base + (name.lower() ? step : n - 1 - step);
     T d = 0;
-    for (std::int64_t k = 0; k < count; k++) {
+    for (i64 k = 0; k < count; k++) {
       // The order in which sorted rows are solved.
-      const std::int64_t e = name.lower() ? k : count - 1 - k;
+      const i64 e = name.lower() ? k : count - 1 - k;
       if (a.rows[e] != i || a.rows[e] == a.columns[e] || !name.takes(a.rows[e], a.columns[e]))
         continue;
       const factor<T> f(value(e));
-      for (std::int64_t j = first; j < last; j++)
+      for (i64 j = first; j < last; j++)
         b.template store<1>(i, j,
                             b.template load<1>(i, j) - f * b.template load<1>(a.columns[e], j));
     }
     if (name.unit()) continue;
-    for (std::int64_t e = 0; e < count; e++)
+    for (i64 e = 0; e < count; e++)
       if (a.rows[e] == i && a.columns[e] == i) d = value(e);
     const pivot<T> by_d(d);
-    for (std::int64_t j = first; j < last; j++)
+    for (i64 j = first; j < last; j++)
       b.template store<1>(i, j, by_d.divide(b.template load<1>(i, j), 1));
   }
 }
 
 // op(A)*X = B for the columns from first on, `last` excluded, up to `Columns` at once.
 template <int Columns, bool RowsContiguous, class T, class I>
-void solve_triangle(kernel_name name, coordinates<const T, const I> a, std::int64_t count, I n,
-                    std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
+void solve_triangle(kernel_name name, coordinates<const T, const I> a, i64 count, I n, i64 first,
+                    i64 last, dense_matrix<T, RowsContiguous> b) {
   if (n < 1 || last <= first) return;
-  const buffer<I> pointers(n + std::int64_t(1));
+  const buffer<I> pointers(n + i64(1));
   const auto solve = [&](const T* values, const I* columns) {
     const csr_rows<T, I> rows(values, columns, pointers.get(), pointers.get() + 1, a.base);
     if (name.lower())
@@ -117,15 +113,15 @@ void solve_triangle(kernel_name name, coordinates<const T, const I> a, std::int6
 
 // Each stored diagonal entry divides its row, one after the other.
 template <int Columns, bool RowsContiguous, class T, class I>
-void solve_diagonal(kernel_name name, coordinates<const T, const I> a, std::int64_t count,
-                    std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
-  for (std::int64_t e = 0; e < count; e++) {
+void solve_diagonal(kernel_name name, coordinates<const T, const I> a, i64 count, i64 first,
+                    i64 last, dense_matrix<T, RowsContiguous> b) {
+  for (i64 e = 0; e < count; e++) {
     if (a.rows[e] != a.columns[e]) continue;
-    const std::int64_t row = a.rows[e];
+    const i64 row = a.rows[e];
     const pivot<T> by_value(name.conjugates() ? conj(a.values[e]) : a.values[e]);
     in_blocks<Columns>(
         last,
-        [&]<int Count>(constant<Count>, std::int64_t j) {
+        [&]<int Count>(constant<Count>, i64 j) {
           b.template store<Count>(row, j, by_value.divide(b.template load<Count>(row, j), Count));
         },
         first);

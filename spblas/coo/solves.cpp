@@ -24,7 +24,7 @@ void smout_par(const I* first, const I* last, const I* m, const void*, const voi
   const coordinates<const T, const I> a{values, rows, columns, name.first_index()};
   constexpr bool by_rows = name.layout == 'c';
   const dense_matrix<T, by_rows> b(x, *ldx, a.base);
-  const std::int64_t begin = *first - std::int64_t(1);
+  const i64 begin = *first - i64(1);
   if constexpr (name.kind == 'd')
     solve_diagonal<width<T>, by_rows, T, I>(name, a, *count, begin, *last, b);
   else

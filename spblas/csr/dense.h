@@ -40,7 +40,7 @@ struct dense_rule {
 // where A is general and the rows of B and C are contiguous.
 template <class T, class I>
 struct dense_arguments {
-  std::int64_t first, last;
+  i64 first, last;
   const I *m, *n, *k;
   const T* alpha;
   const T* values;
@@ -62,7 +62,7 @@ template <class T, class I>
   const bool by_rows = name.layout == 'c';
 
   dense_operands<T> to{given.b, *given.ldb, given.c, *given.ldc, given.last - given.first};
-  std::int64_t first = 0, rows;  // of A
+  i64 first = 0, rows;  // of A
   if (by_rows && name.kind == 'g' && !transposed) {
     first = given.first, rows = given.last, to.columns = *given.n;
   } else {
@@ -70,7 +70,7 @@ template <class T, class I>
     to.b += given.first * (by_rows ? 1 : to.ldb);
     to.c += given.first * (by_rows ? 1 : to.ldc);
   }
-  const std::int64_t c_rows = transposed ? std::int64_t(*given.k) : rows;
+  const i64 c_rows = transposed ? i64(*given.k) : rows;
   if (c_rows < 1 || to.columns < 1) return;
 
   // An identity has no arrays, and neither has a matrix without rows.
@@ -83,22 +83,22 @@ template <class T, class I>
                            name.first_index(),
                            true,
                            1};
-  const auto scale_rows = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
+  const auto scale_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
     if (to.ldc == to.columns) return scale((end - from) * to.ldc, beta, to.c + from * to.ldc);
-    for (std::int64_t i = from; i < end; i++) scale(to.columns, beta, to.c + i * to.ldc);
+    for (i64 i = from; i < end; i++) scale(to.columns, beta, to.c + i * to.ldc);
   };
-  const auto add_rows = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
+  const auto add_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
     add_products(a, from, end, rule.own, rule.direct, alpha, to);
     add_transposed(a, from, end, rule.mirrored, rule.transposed, name.kind == 'a' ? -alpha : alpha,
                    to);
-    for (std::int64_t i = from; name.unit() && i < end; i++)
+    for (i64 i = from; name.unit() && i < end; i++)
       add_multiple(alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
   };
   // For the rows of C from `from` on, `end` excluded: all of them where a row of A adds to others
   // than its own.
-  const auto work = [&](std::int64_t from, std::int64_t end, const dense_operands<T>& to) {
+  const auto work = [&](i64 from, i64 end, const dense_operands<T>& to) {
     if (scatters) scale_rows(from, end, to);
-    a.in_pieces(scatters ? 0 : from, scatters ? rows : end, [&](std::int64_t i, std::int64_t j) {
+    a.in_pieces(scatters ? 0 : from, scatters ? rows : end, [&](i64 i, i64 j) {
       if (!scatters) scale_rows(i, j, to);
       add_rows(i, j, to);
     });
@@ -106,7 +106,7 @@ template <class T, class I>
 
   if (by_rows) return work(first, c_rows, to);
   const auto count_b_rows = [&] {
-    const std::int64_t own = scatters || name.unit() ? rows : 0;
+    const i64 own = scatters || name.unit() ? rows : 0;
     return stored && !transposed ? std::max(own, a.count_columns(rows)) : own;
   };
   in_panels(to, count_b_rows, c_rows, scatters ? c_rows : 128, work);

@@ -9,11 +9,11 @@ namespace qvx::spblas::csr {
 
 // The products of a row, as far as its entries count.
 template <part Part, class T, class I>
-QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t row, I limit, const T* x) {
+QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, i64 row, I limit, const T* x) {
   row_sum<T> sum;
-  std::int64_t k = a.begin(row);
-  const std::int64_t end = a.end(row);
-  const auto add_one = [&](std::int64_t k) QVX_INLINE {
+  i64 k = a.begin(row);
+  const i64 end = a.end(row);
+  const auto add_one = [&](i64 k) QVX_INLINE {
     if (counts<Part>(a.columns[k], limit)) [[likely]]
       sum.add_one(a.values + k, x + a.columns[k]);
   };
@@ -21,7 +21,7 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t row, I limit
     for (; k < end; k++) add_one(k);
   } else if (k < end) {
     // What doesn't fill a pack comes first: short rows feel every test that a loop needs.
-    for (std::int64_t odd = (end - k) % width<T>; odd > 0; odd--) add_one(k++);
+    for (i64 odd = (end - k) % width<T>; odd > 0; odd--) add_one(k++);
     for (; k != end; k += width<T>) {
       const pack<T> v = load(a.values + k), at_columns = gather(x, a.columns + k);
       if constexpr (Part == part::all)
@@ -35,21 +35,21 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, std::int64_t row, I limit
 
 // y := alpha*op(A)*x + beta*y for the rows from first on, `last` excluded.
 template <part Part, class T, class I>
-void gather_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, bool conjugate,
-                    bool unit, T alpha, const T* x, T beta, T* y) {
+void gather_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool unit, T alpha,
+                    const T* x, T beta, T* y) {
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
   const bool large = a.is_large(first, last);
-  const auto sum = [&](std::int64_t r) QVX_INLINE {
+  const auto sum = [&](i64 r) QVX_INLINE {
     const I limit = I(r + margin<Part>(unit));
     return sum_row<Part>(a, r, limit, x);
   };
-  const auto finish = [&]<int Count>(std::int64_t r, pack<T> ax) QVX_INLINE {
+  const auto finish = [&]<int Count>(i64 r, pack<T> ax) QVX_INLINE {
     if (unit) ax += load<Count>(x + r);
     ax = by_alpha * ax;
     store<Count>(y + r, overwrite ? ax : by_beta * load<Count>(y + r) + ax);
   };
-  std::int64_t r = first;
+  i64 r = first;
   for (; r + width<T> <= last; r += width<T>) {
     if (large) a.fetch_ahead(r, width<T>);
     row_sum<T> rows[4];

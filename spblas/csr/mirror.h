@@ -8,16 +8,15 @@ namespace qvx::spblas::csr {
 
 // y += alpha*op(A)*x for the rows from first on, `last` excluded.
 template <part Part, mirror_rule rule, class T, class I>
-void mirror_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, T alpha, const T* x,
-                    T* y) {
+void mirror_product(csr_rows<T, I> a, i64 first, i64 last, T alpha, const T* x, T* y) {
   const bool large = a.is_large(first, last);
-  for (std::int64_t r = first; r < last; r++) {
+  for (i64 r = first; r < last; r++) {
     if (large) a.fetch_ahead(r);
     const T t = alpha * x[r];
     const factor<T> mirrored(rule.negative ? -t : t, rule.mirror_conjugate);
     row_sum<T> sum;
-    const std::int64_t end = a.end(r);
-    for (std::int64_t k = a.begin(r); k < end; k++) {
+    const i64 end = a.end(r);
+    for (i64 k = a.begin(r); k < end; k++) {
       const I column = a.columns[k];
       const T* const v = a.values + k;
       if (counts<Part>(column, I(r))) {

@@ -19,7 +19,7 @@ void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alp
   if (*last < *first) return;
   constexpr int base = name.first_index();
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-  const std::int64_t from = *first - std::int64_t(1) + base, to = *last + std::int64_t(base);
+  const i64 from = *first - i64(1) + base, to = *last + i64(base);
   x -= base, y -= base;
   if constexpr (name.mirrors()) {
     // Upper symmetric matrices with a stored diagonal get x and y from the slice's first row on.
@@ -44,8 +44,8 @@ void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I*
     if (*m < 1) return;
     constexpr int base = name.first_index();
     const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-    scatter_product<part_of(name)>(a, base, *m + std::int64_t(base), name.conjugates(), name.unit(),
-                                   *alpha, x - base, y - base);
+    scatter_product<part_of(name)>(a, base, *m + i64(base), name.conjugates(), name.unit(), *alpha,
+                                   x - base, y - base);
   }
 }
 

@@ -10,9 +10,9 @@ namespace {
 template <class T, class I>
 void split_par(const I* first, const I* last, const I* outputs, const I* stride, const T* work,
                T* y) {
-  const std::int64_t start = *first - std::int64_t(1);
-  const auto output = [&](std::int64_t j) { return work + start + j * *stride; };
-  add_outputs(*last - start, *outputs - std::int64_t(1), output, y + start);
+  const i64 start = *first - i64(1);
+  const auto output = [&](i64 j) { return work + start + j * *stride; };
+  add_outputs(*last - start, *outputs - i64(1), output, y + start);
 }
 
 // Block `block` of n rows, counted from 1, for a stored lower triangle: a slice writes into its own
@@ -20,9 +20,9 @@ void split_par(const I* first, const I* last, const I* outputs, const I* stride,
 template <class T, class I>
 void split_syml_par(const I* slices, const I* n, const I* block, const void*,
                     const T* const* outputs, T* y) {
-  const std::int64_t start = *block - std::int64_t(1);
-  const auto output = [&](std::int64_t j) { return outputs[start + j] + start * *n; };
-  add_outputs(*n, *slices - std::int64_t(1) - start, output, y);
+  const i64 start = *block - i64(1);
+  const auto output = [&](i64 j) { return outputs[start + j] + start * *n; };
+  add_outputs(*n, *slices - i64(1) - start, output, y);
 }
 
 // The block after `before` others, for a stored upper triangle: a slice writes into its own block
@@ -30,7 +30,7 @@ void split_syml_par(const I* slices, const I* n, const I* block, const void*,
 template <class T, class I>
 void split_symu_par(const I* n, const I* block, const I* before, const void*,
                     const T* const* outputs, T* y) {
-  const auto output = [&](std::int64_t j) { return outputs[j + 1] + (*before - 1 - j) * *block; };
+  const auto output = [&](i64 j) { return outputs[j + 1] + (*before - 1 - j) * *block; };
   add_outputs(*n, *before, output, y);
 }
 

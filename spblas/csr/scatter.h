@@ -8,17 +8,17 @@ namespace qvx::spblas::csr {
 // y += alpha * transpose(A) * x for the rows from first on, `last` excluded. The entries go one
 // after the other, because a column may occur twice.
 template <part Part, class T, class I>
-void scatter_product(csr_rows<T, I> a, std::int64_t first, std::int64_t last, bool conjugate,
-                     bool unit, T alpha, const T* x, T* y) {
+void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool unit, T alpha,
+                     const T* x, T* y) {
   const bool large = a.is_large(first, last);
-  for (std::int64_t r = first; r < last; r++) {
+  for (i64 r = first; r < last; r++) {
     if (large) a.fetch_ahead(r);
-    const std::int64_t begin = a.begin(r), end = a.end(r);
+    const i64 begin = a.begin(r), end = a.end(r);
     if (begin >= end && !unit) continue;
     const T t = alpha * x[r];
     const factor<T> by_t(t, conjugate);
     const I limit = I(r + margin<Part>(unit));
-    for (std::int64_t k = begin; k < end; k++) {
+    for (i64 k = begin; k < end; k++) {
       const I column = a.columns[k];
       if (counts<Part>(column, limit)) add_product(by_t, a.values[k], y[column]);
     }

@@ -18,8 +18,8 @@ struct triangle {
 
 // The row's first entry at or right of the diagonal.
 template <class T, class I>
-std::int64_t find_diagonal(csr_rows<T, I> a, std::int64_t row) {
-  std::int64_t k = a.begin(row);
+i64 find_diagonal(csr_rows<T, I> a, i64 row) {
+  i64 k = a.begin(row);
   while (k < a.end(row) && a.columns[k] < row) k++;
   return k;
 }
@@ -29,19 +29,19 @@ template <class T, class I>
 struct working_row {
   csr_rows<T, I> a;
   bool unit, conjugate;
-  std::int64_t row = 0, begin = 0, end = 0;
+  i64 row = 0, begin = 0, end = 0;
   pivot<T> divisor{T(1)};
   // Few columns keep the row solved before. It is needed last and at once, sooner than memory could
   // give it back. Where many columns are at work, the wait doesn't show.
-  std::int64_t solved = a.base - 1;
+  i64 solved = a.base - 1;
   pack<T> latest[2] = {};
 
-  void move_to(std::int64_t next) { row = next, begin = a.begin(next), end = a.end(next); }
-  bool has(std::int64_t k) const { return begin <= k && k < end; }
+  void move_to(i64 next) { row = next, begin = a.begin(next), end = a.end(next); }
+  bool has(i64 k) const { return begin <= k && k < end; }
   // Whether the entry found beside a unit diagonal is one to use.
-  bool uses(std::int64_t k) const { return unit && has(k) && a.columns[k] != row; }
+  bool uses(i64 k) const { return unit && has(k) && a.columns[k] != row; }
   // A row without any has the divisor zero.
-  void set_divisor(std::int64_t diagonal) {
+  void set_divisor(i64 diagonal) {
     const T d = has(diagonal) ? a.values[diagonal] : T(0);
     divisor = pivot<T>(conjugate ? conj(d) : d);
   }
@@ -60,26 +60,26 @@ class solving {
   }
 
   QVX_INLINE void lower() {
-    std::int64_t k = at_.begin;
+    i64 k = at_.begin;
     for (; k < at_.end && at_.a.columns[k] < at_.row; k++) subtract(k);
     finish(k);
   }
   QVX_INLINE void upper() {
-    const std::int64_t diagonal = find_diagonal(at_.a, at_.row);
-    const std::int64_t last = diagonal + !at_.uses(diagonal);
-    for (std::int64_t k = at_.end - 1; k >= last; k--) subtract(k);
+    const i64 diagonal = find_diagonal(at_.a, at_.row);
+    const i64 last = diagonal + !at_.uses(diagonal);
+    for (i64 k = at_.end - 1; k >= last; k--) subtract(k);
     finish(diagonal);
   }
   QVX_INLINE void lower_transposed() {
-    std::int64_t diagonal = at_.end - 1;
+    i64 diagonal = at_.end - 1;
     while (diagonal >= at_.begin && at_.a.columns[diagonal] > at_.row) diagonal--;
     finish(diagonal);
-    for (std::int64_t k = diagonal - !at_.uses(diagonal); k >= at_.begin; k--) subtract_from(k);
+    for (i64 k = diagonal - !at_.uses(diagonal); k >= at_.begin; k--) subtract_from(k);
   }
   QVX_INLINE void upper_transposed() {
-    const std::int64_t diagonal = find_diagonal(at_.a, at_.row);
+    const i64 diagonal = find_diagonal(at_.a, at_.row);
     finish(diagonal);
-    for (std::int64_t k = diagonal + !at_.uses(diagonal); k < at_.end; k++) subtract_from(k);
+    for (i64 k = diagonal + !at_.uses(diagonal); k < at_.end; k++) subtract_from(k);
   }
 
  private:
@@ -89,7 +89,7 @@ class solving {
   QVX_INLINE static void each(const Body& body) {
     unroll<packs::count>(body);
   }
-  QVX_INLINE auto entry(std::int64_t k) const {
+  QVX_INLINE auto entry(i64 k) const {
     const T* const v = at_.a.values + k;
     if constexpr (is_complex<T>)
       return factor<T>(repeated<T>(v->re), repeated<T>(v->im) * signs_);
@@ -98,9 +98,9 @@ class solving {
     else
       return factor<T>(*v);
   }
-  QVX_INLINE void subtract(std::int64_t k) {
+  QVX_INLINE void subtract(i64 k) {
     const auto v = entry(k);
-    const std::int64_t column = at_.a.columns[k];
+    const i64 column = at_.a.columns[k];
     if (Few && column == at_.solved) [[unlikely]] {
       each([&](auto i) QVX_INLINE { x_.values[i] -= v * at_.latest[i]; });
     } else {
@@ -109,14 +109,14 @@ class solving {
       each([&](auto i) QVX_INLINE { x_.values[i] -= v * other.values[i]; });
     }
   }
-  QVX_INLINE void subtract_from(std::int64_t k) const {
+  QVX_INLINE void subtract_from(i64 k) const {
     const auto v = entry(k);
     row_tile<Columns, T> other;
     other.load(b_, at_.a.columns[k]);
     each([&](auto i) QVX_INLINE { other.values[i] -= v * x_.values[i]; });
     other.store(b_, at_.a.columns[k]);
   }
-  QVX_INLINE void finish(std::int64_t diagonal) {
+  QVX_INLINE void finish(i64 diagonal) {
     if (!at_.unit) {
       if (sets_divisor_) at_.set_divisor(diagonal);
       each([&](auto i)
@@ -137,13 +137,13 @@ class solving {
 // op(A)*X = B for `count` columns: a single block of `Size`, or blocks of up to `Size` that each
 // row goes through before the next one.
 template <triangle t, int Size, bool SingleBlock, bool RowsContiguous, class T, class I>
-void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate,
-                   std::int64_t count, dense_matrix<T, RowsContiguous> b) {
+void solve_columns(csr_rows<T, I> a, i64 rows, bool unit, bool conjugate, i64 count,
+                   dense_matrix<T, RowsContiguous> b) {
   constexpr bool forwards = t.lower != t.transposed, few = SingleBlock && Size <= 2 * width<T>;
   working_row<T, I> at{a, unit, conjugate};
-  for (std::int64_t i = 0; i < rows; i++) {
+  for (i64 i = 0; i < rows; i++) {
     at.move_to(a.base + (forwards ? i : rows - 1 - i));
-    const auto solve_block = [&]<int Columns>(constant<Columns>, std::int64_t column) QVX_INLINE {
+    const auto solve_block = [&]<int Columns>(constant<Columns>, i64 column) QVX_INLINE {
       // Memory is fast in one direction: from the last row on, the last columns come first.
       const auto block = b.from(SingleBlock || forwards ? column : count - Columns - column);
       solving<Columns, few, RowsContiguous, T, I> x(at, block, SingleBlock || column == 0);
@@ -162,33 +162,33 @@ void solve_columns(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugat
 
 // op(A)*X = B for the columns from first on, `last` excluded, up to `Size` at once.
 template <triangle t, int Size, bool RowsContiguous, class T, class I>
-void solve(csr_rows<T, I> a, std::int64_t rows, bool unit, bool conjugate, std::int64_t first,
-           std::int64_t last, dense_matrix<T, RowsContiguous> b) {
-  const std::int64_t count = last - first;
+void solve(csr_rows<T, I> a, i64 rows, bool unit, bool conjugate, i64 first, i64 last,
+           dense_matrix<T, RowsContiguous> b) {
+  const i64 count = last - first;
   // Several blocks go through the rows together: alone, a small one would wait for every row. Not
   // so if columns are contiguous, because then a row lies all over the memory.
   if constexpr (RowsContiguous)
     if (count > Size || (count > 4 && !std::has_single_bit(std::uint64_t(count))))
       return solve_columns<t, Size, false>(a, rows, unit, conjugate, count, b.from(first));
-  in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, std::int64_t column) {
+  in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, i64 column) {
     solve_columns<t, Columns, true>(a, rows, unit, conjugate, Columns, b.from(first + column));
   });
 }
 
 // The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
 template <bool RowsContiguous, class T, class I>
-void solve_diagonal(csr_rows<T, I> a, std::int64_t rows, bool conjugate, T alpha,
-                    std::int64_t first, std::int64_t last, dense_matrix<T, RowsContiguous> b) {
-  for (std::int64_t r = a.base; r < a.base + rows; r++) {
-    const std::int64_t diagonal = find_diagonal(a, r);
+void solve_diagonal(csr_rows<T, I> a, i64 rows, bool conjugate, T alpha, i64 first, i64 last,
+                    dense_matrix<T, RowsContiguous> b) {
+  for (i64 r = a.base; r < a.base + rows; r++) {
+    const i64 diagonal = find_diagonal(a, r);
     const T d = diagonal < a.end(r) ? a.values[diagonal] : T(0);
     T quotient;
     store<1>(&quotient, pivot<T>(conjugate ? conj(d) : d).divide(load<1>(&alpha), 1));
     const factor<T> f(quotient);
-    const auto scale = [&]<int Count>(std::int64_t column) QVX_INLINE {
+    const auto scale = [&]<int Count>(i64 column) QVX_INLINE {
       b.template store<Count>(r, column, f * b.template load<Count>(r, column));
     };
-    std::int64_t column = first;
+    i64 column = first;
     for (; column + width<T> <= last; column += width<T>)
       scale.template operator()<width<T>>(column);
     for (; column < last; column++) scale.template operator()<1>(column);

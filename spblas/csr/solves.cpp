@@ -8,8 +8,8 @@ namespace {
 // The right-hand sides from first on, `last` excluded, up to `Columns` at once. Only diagonal
 // matrices scale them.
 template <kernel_name name, int Columns, bool RowsContiguous, class T, class I>
-void solve_named(csr_rows<T, I> a, std::int64_t rows, const T* alpha, std::int64_t first,
-                 std::int64_t last, dense_matrix<T, RowsContiguous> b) {
+void solve_named(csr_rows<T, I> a, i64 rows, const T* alpha, i64 first, i64 last,
+                 dense_matrix<T, RowsContiguous> b) {
   if constexpr (name.kind == 'd')
     solve_diagonal(a, rows, name.conjugates(), *alpha, first, last, b);
   else
@@ -34,9 +34,9 @@ void smout_par(const I* first, const I* last, const I* n, const void*, const T* 
                const T* values, const I* columns, const I* row_begin, const I* row_end, T* b,
                const I* ldb, const I* shift) {
   if (*n < 1) return;
-  const std::int64_t base = name.base == '0' ? *shift : std::int64_t(1) - *shift;
+  const i64 base = name.base == '0' ? *shift : i64(1) - *shift;
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-  solve_named<name, 8 * width<T>>(a, *n, alpha, *first - std::int64_t(1), *last,
+  solve_named<name, 8 * width<T>>(a, *n, alpha, *first - i64(1), *last,
                                   dense_matrix<T, name.layout == 'c'>(b, *ldb, base));
 }
 

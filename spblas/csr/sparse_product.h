@@ -31,15 +31,15 @@ I capacity(stage what, const I* room) {
 template <class T, class I>
 struct transposed_copy {
   transposed_copy(compressed<T, I> from, I from_rows, I rows, bool with_values, bool conjugate)
-      : pointers(rows + std::int64_t(1)) {
-    const std::int64_t count = from_rows > 0 ? from.begin(from_rows) - from.begin(0) : 0;
+      : pointers(rows + i64(1)) {
+    const i64 count = from_rows > 0 ? from.begin(from_rows) - from.begin(0) : 0;
     indices = buffer<I>(count);
     if (with_values) values = buffer<T>(count);
     status = !pointers || !indices ? -1 : with_values && !values ? -3 : 0;
     if (status) return;
     conversion::transpose(from, from_rows, matrix(), rows, with_values);
     if (with_values && conjugate)
-      for (std::int64_t k = 0; k < matrix().begin(rows); k++) values[k] = conj(values[k]);
+      for (i64 k = 0; k < matrix().begin(rows); k++) values[k] = conj(values[k]);
   }
 
   compressed<T, I> matrix() const { return {values.get(), indices.get(), pointers.get(), 1}; }
@@ -60,7 +60,7 @@ class product_rows {
 
   I count(I row) {
     I found = 0;
-    each_product(row, [&](std::int64_t, I column, std::int64_t) {
+    each_product(row, [&](i64, I column, i64) {
       I& latest_row = places_[column];
       found += latest_row != row + 1;
       latest_row = row + 1;
@@ -71,9 +71,9 @@ class product_rows {
 
   // Writes a row from the position `begin` on, which must increase from row to row, and gives the
   // one behind it, or -1 if that is beyond `capacity`.
-  std::int64_t write(I row, compressed<T, I> c, std::int64_t begin, std::int64_t capacity) {
-    std::int64_t end = begin;
-    const bool fits = each_product(row, [&](std::int64_t k, I column, std::int64_t q) {
+  i64 write(I row, compressed<T, I> c, i64 begin, i64 capacity) {
+    i64 end = begin;
+    const bool fits = each_product(row, [&](i64 k, I column, i64 q) {
       const T product = a_.values[k] * b_.values[q];
       I& place = places_[column];  // counts from 1; earlier rows have smaller ones
       if (place > begin) {
@@ -89,17 +89,17 @@ class product_rows {
   }
 
   // After this a row may begin anywhere again.
-  void forget(const I* columns, std::int64_t count) {
-    for (std::int64_t k = 0; k < count; k++) places_[columns[k] - 1] = 0;
+  void forget(const I* columns, i64 count) {
+    for (i64 k = 0; k < count; k++) places_[columns[k] - 1] = 0;
   }
 
  private:
   // visit(position in A, column, position in B) for each product in a row, until it gives false.
   template <class Visit>
   QVX_INLINE bool each_product(I row, Visit&& visit) const {
-    for (std::int64_t k = a_.begin(row), k_end = a_.begin(row + 1); k < k_end; k++) {
+    for (i64 k = a_.begin(row), k_end = a_.begin(row + 1); k < k_end; k++) {
       const I inner = a_.indices[k] - 1;
-      for (std::int64_t q = b_.begin(inner), q_end = b_.begin(inner + 1); q < q_end; q++)
+      for (i64 q = b_.begin(inner), q_end = b_.begin(inner + 1); q < q_end; q++)
         if (!visit(k, I(b_.indices[q] - 1), q)) return false;
     }
     return true;
@@ -122,7 +122,7 @@ I multiply(compressed<T, I> a, compressed<T, I> b, I columns, I first, I last, s
       c.pointers[i + 1] = rows.count(i);
       continue;
     }
-    const std::int64_t end = rows.write(i, c, c.begin(i), capacity);
+    const i64 end = rows.write(i, c, c.begin(i), capacity);
     if (end < 0) return i + 1;
     if (what == stage::all) c.pointers[i + 1] = I(end + 1);
   }
@@ -138,10 +138,10 @@ void add_up(I* pointers, I rows) {
 
 // Row i of a dense C, which lies by columns, grows by a multiple of row `from` of B.
 template <class T, class I>
-void add_to_dense(T a, compressed<T, I> b, std::int64_t from, T* c, std::int64_t ldc, I i) {
+void add_to_dense(T a, compressed<T, I> b, i64 from, T* c, i64 ldc, I i) {
   const factor<T> by_a(a);
-  for (std::int64_t q = b.begin(from), end = b.begin(from + 1); q < end; q++)
-    add_product(by_a, b.values[q], c[i + (b.indices[q] - std::int64_t(1)) * ldc]);
+  for (i64 q = b.begin(from), end = b.begin(from + 1); q < end; q++)
+    add_product(by_a, b.values[q], c[i + (b.indices[q] - i64(1)) * ldc]);
 }
 
 // A dense C := A*B for the rows of a slice.
@@ -151,9 +151,9 @@ void csrmultd_ker(const I* conjugate, const I* first_row, const I* last_row, con
   const compressed<T, I> left{a, ja, ia, 1}, right{b, jb, ib, 1};
   const I first = *first_row - 1, last = *last_row;
   if (last <= first) return;
-  for (I j = 0; j < *n; j++) std::fill_n(c + first + j * std::int64_t(*ldc), last - first, T(0));
+  for (I j = 0; j < *n; j++) std::fill_n(c + first + j * i64(*ldc), last - first, T(0));
   for (I i = first; i < last; i++)
-    for (std::int64_t k = left.begin(i); k < left.begin(i + 1); k++)
+    for (i64 k = left.begin(i); k < left.begin(i + 1); k++)
       add_to_dense<T, I>(*conjugate ? conj(a[k]) : a[k], right, ja[k] - 1, c, *ldc, i);
 }
 
@@ -162,8 +162,8 @@ template <class T, class I>
 void csrmultd_ker_t(const I* conjugate, const I* m, const I* k, const I* n, T* a, I* ja, I* ia,
                     T* b, I* jb, I* ib, T* c, const I* ldc) {
   const compressed<T, I> left{a, ja, ia, 1}, right{b, jb, ib, 1};
-  for (I j = 0; j < *n; j++) std::fill_n(c + j * std::int64_t(*ldc), size(k), T(0));
-  left.each_entry(*m, [&](I i, I column, std::int64_t p) {
+  for (I j = 0; j < *n; j++) std::fill_n(c + j * i64(*ldc), size(k), T(0));
+  left.each_entry(*m, [&](I i, I column, i64 p) {
     add_to_dense<T, I>(*conjugate ? conj(a[p]) : a[p], right, i, c, *ldc, column);
   });
 }
@@ -202,15 +202,15 @@ void multcsr_tr(const I* conjugate, const I* m, const I* k, const I* n, const I*
     return add_up(ic, rows);
   }
   const compressed<T, I> to{c, jc, ic, 1};
-  const std::int64_t room = capacity(what, nzmax);
-  std::int64_t end = 0;
+  const i64 room = capacity(what, nzmax);
+  i64 end = 0;
   ic[0] = 1;
   for (I i = 0; i < rows; i++) {
-    const std::int64_t count =
+    const i64 count =
         products.write(i, {row_values.get(), row_columns.get(), nullptr, 1}, 0, columns);
     products.forget(row_columns.get(), count);
     conversion::sort_row(row_columns.get(), row_values.get(), count);
-    for (std::int64_t q = 0; q < count; q++) {
+    for (i64 q = 0; q < count; q++) {
       if (conversion::is_zero(row_values[q])) continue;
       if (end >= room) {
         *info = i + 2;

@@ -13,10 +13,9 @@ struct sum_of_rows {
 
   // Of columns in both rows, one place each; a column that a row repeats meets the other's once.
   I count(I row) const {
-    std::int64_t i = a.begin(row), j = b.begin(row), both = 0;
-    const std::int64_t a_end = a.begin(row + 1), b_end = b.begin(row + 1);
-    const std::int64_t all =
-        std::max<std::int64_t>(a_end - i, 0) + std::max<std::int64_t>(b_end - j, 0);
+    i64 i = a.begin(row), j = b.begin(row), both = 0;
+    const i64 a_end = a.begin(row + 1), b_end = b.begin(row + 1);
+    const i64 all = std::max<i64>(a_end - i, 0) + std::max<i64>(b_end - j, 0);
     while (i < a_end && j < b_end) {
       const I of_a = a.indices[i], of_b = b.indices[j];
       both += of_a == of_b;
@@ -27,10 +26,9 @@ struct sum_of_rows {
 
   // Writes a row from the position `to` on and gives the one behind it, or -1 when the capacity is
   // reached. What is left of one operand goes in as a whole or not at all.
-  std::int64_t write(I row, T beta, compressed<T, I> c, std::int64_t to,
-                     std::int64_t capacity) const {
-    std::int64_t i = a.begin(row), j = b.begin(row);
-    const std::int64_t a_end = a.begin(row + 1), b_end = b.begin(row + 1);
+  i64 write(I row, T beta, compressed<T, I> c, i64 to, i64 capacity) const {
+    i64 i = a.begin(row), j = b.begin(row);
+    const i64 a_end = a.begin(row + 1), b_end = b.begin(row + 1);
     while (i < a_end && j < b_end) {
       if (to >= capacity) return -1;
       const I of_a = a.indices[i], of_b = b.indices[j];
@@ -39,7 +37,7 @@ struct sum_of_rows {
       c.values[to++] = of_a < of_b ? a.values[i] : of_b < of_a ? scaled : scaled + a.values[i];
       i += of_a <= of_b, j += of_b <= of_a;
     }
-    const std::int64_t left = i < a_end ? a_end - i : j < b_end ? b_end - j : 0;
+    const i64 left = i < a_end ? a_end - i : j < b_end ? b_end - j : 0;
     if (left > 0 && to + left > capacity) return -1;
     for (; i < a_end; i++, to++) c.indices[to] = a.indices[i], c.values[to] = a.values[i];
     for (; j < b_end; j++, to++) c.indices[to] = b.indices[j], c.values[to] = beta * b.values[j];
@@ -70,7 +68,7 @@ I add(sum_of_rows<T, I> sum, I rows, stage what, bool sort_a, bool sort_b, T bet
       c.pointers[i + 1] = sum.count(i);
       continue;
     }
-    const std::int64_t end = sum.write(i, beta, c, c.begin(i), capacity);
+    const i64 end = sum.write(i, beta, c, c.begin(i), capacity);
     if (end < 0) return i + 1;
     if (what == stage::all) c.pointers[i + 1] = I(end + 1);
   }

@@ -7,10 +7,10 @@ namespace qvx::spblas::dia {
 namespace {
 
 template <class T, class I>
-void add_product(const product_terms<T, I>& terms, std::int64_t columns, const T* x,
-                 std::int64_t ldx, T* y, std::int64_t ldy) {
+void add_product(const product_terms<T, I>& terms, i64 columns, const T* x, i64 ldx, T* y,
+                 i64 ldy) {
   if (terms.m < 1 || terms.k < 1 || columns < 1) return;
-  for (std::int64_t j = 0; terms.name.unit() && j < columns; j++)
+  for (i64 j = 0; terms.name.unit() && j < columns; j++)
     add_multiple(terms.alpha, x + j * ldx, terms.m, y + j * ldy);
   add_terms(terms, 0, std::max(terms.m, terms.k), columns, x, ldx, y, ldy);
 }
@@ -32,7 +32,7 @@ template <kernel_name name, class T, class I>
 void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* alpha,
                const T* values, const I* ld, const I* distances, const I* count, const T* b,
                const I* ldb, const void*, T* c, const I* ldc) {
-  const std::int64_t column = *first - std::int64_t(1);
+  const i64 column = *first - i64(1);
   add_product(terms_of<name>(m, k, alpha, values, ld, distances, count), *last - column,
               b + column * *ldb, *ldb, c + column * *ldc, *ldc);
 }

@@ -24,20 +24,20 @@ struct triangle_terms {
 
   kernel_name name;
   diagonal_matrix<const T, const I> a;
-  std::int64_t begin, end, n;
-  std::int64_t least = 1, most = n;  // distance of the terms that are visited
+  i64 begin, end, n;
+  i64 least = 1, most = n;  // distance of the terms that are visited
 
   // Visits the farthest first: what it refers to has been solved for longest.
   template <class Visit>
   void each(Visit&& visit) const {
     sign_change<T> minus{repeated<T>(-1)};
     if constexpr (is_complex<T>) minus = {repeated<T>(-1, name.operation == 'c' ? 1 : -1)};
-    for (std::int64_t k = begin; k < end; k++) {
-      const std::int64_t d = name.lower() ? k : begin + end - 1 - k, s = a.offsets[d];
-      const std::int64_t distance = name.transposes() ? -s : s;
+    for (i64 k = begin; k < end; k++) {
+      const i64 d = name.lower() ? k : begin + end - 1 - k, s = a.offsets[d];
+      const i64 distance = name.transposes() ? -s : s;
       if (s == 0 || (s < 0) != name.lower() || std::abs(s) < least || std::abs(s) >= most) continue;
       const T* const values = &a.at(0, d) + (name.transposes() ? distance : 0);
-      visit(term_type{minus, values, distance, std::max<std::int64_t>(0, -distance),
+      visit(term_type{minus, values, distance, std::max<i64>(0, -distance),
                       std::min(n, n - distance)});
     }
   }
@@ -45,19 +45,19 @@ struct triangle_terms {
 
 // Divides each row by its diagonal value.
 template <class T>
-void divide_rows(const T* diagonal, bool conjugate, std::int64_t first, std::int64_t last,
-                 std::int64_t columns, T* x, std::int64_t ldx) {
-  for (std::int64_t i = first; i < last; i++) {
+void divide_rows(const T* diagonal, bool conjugate, i64 first, i64 last, i64 columns, T* x,
+                 i64 ldx) {
+  for (i64 i = first; i < last; i++) {
     const pivot<T> by_d(conjugate ? conj(diagonal[i]) : diagonal[i]);
-    for (std::int64_t j = 0; j < columns; j++)
+    for (i64 j = 0; j < columns; j++)
       store<1>(x + i + j * ldx, by_d.divide(load<1>(x + i + j * ldx), 1));
   }
 }
 template <class R>
-void divide_rows(const R* diagonal, bool, std::int64_t first, std::int64_t last,
-                 std::int64_t columns, R* x, std::int64_t ldx) requires(!is_complex<R>) {
-  for (std::int64_t j = 0; j < columns; j++, x += ldx) {
-    std::int64_t i = first;
+void divide_rows(const R* diagonal, bool, i64 first, i64 last, i64 columns, R* x,
+                 i64 ldx) requires(!is_complex<R>) {
+  for (i64 j = 0; j < columns; j++, x += ldx) {
+    i64 i = first;
     for (; i + width<R> <= last; i += width<R>) store(x + i, load(x + i) / load(diagonal + i));
     for (; i < last; i++) x[i] /= diagonal[i];
   }
@@ -66,10 +66,10 @@ void divide_rows(const R* diagonal, bool, std::int64_t first, std::int64_t last,
 // A few rows that depend on each other, one after the other. `diagonal` is null for a unit
 // diagonal.
 template <int Columns, class T, class Terms>
-void solve_rows(const Terms& near, const T* diagonal, bool conjugate, bool downwards,
-                std::int64_t first, std::int64_t last, T* x, std::int64_t ldx) {
-  for (std::int64_t step = 0; step < last - first; step++) {
-    const std::int64_t i = downwards ? first + step : last - 1 - step;
+void solve_rows(const Terms& near, const T* diagonal, bool conjugate, bool downwards, i64 first,
+                i64 last, T* x, i64 ldx) {
+  for (i64 step = 0; step < last - first; step++) {
+    const i64 i = downwards ? first + step : last - 1 - step;
     pack<T> row[Columns];
     unroll<Columns>([&](auto c) QVX_INLINE { row[c] = load<1>(x + i + c * ldx); });
     for (const auto& t : near) {
@@ -88,38 +88,37 @@ void solve_rows(const Terms& near, const T* diagonal, bool conjugate, bool downw
 }
 
 template <class T, class I>
-void solve(triangle_terms<T, I> terms, const T* diagonal, std::int64_t columns, T* x,
-           std::int64_t ldx) {
+void solve(triangle_terms<T, I> terms, const T* diagonal, i64 columns, T* x, i64 ldx) {
   using term_type = typename triangle_terms<T, I>::term_type;
-  const std::int64_t n = terms.n;
+  const i64 n = terms.n;
   const bool conjugate = terms.name.operation == 'c';
   const bool downwards = terms.name.lower() != terms.name.transposes();
 
   // Blocks of rows get what distant diagonals contribute all at once. As many rows as the nearest
   // diagonal is away don't depend on each other. If these are few, a block has more, and the rows
   // get the rest one by one.
-  std::int64_t nearest = 512;
+  i64 nearest = 512;
   terms.each([&](const term_type& t) { nearest = std::min(nearest, std::abs(t.distance)); });
   term_type near[32];
   std::size_t count = 0;
-  const auto find_near = [&](std::int64_t rows) {
+  const auto find_near = [&](i64 rows) {
     terms.least = 1, terms.most = rows, count = 0;
     terms.each([&](const term_type& t) {
       if (count++ < std::size(near)) near[count - 1] = t;
     });
     terms.least = rows, terms.most = n;
   };
-  std::int64_t together = std::max<std::int64_t>(nearest, 32);
+  i64 together = std::max<i64>(nearest, 32);
   find_near(together);
   if (count > std::size(near))
     find_near(together = nearest);  // diagonals that are stored repeatedly
 
-  for (std::int64_t done = 0; done < n; done += together) {
-    const std::int64_t first = downwards ? done : std::max<std::int64_t>(0, n - done - together);
-    const std::int64_t last = downwards ? std::min(n, done + together) : n - done;
+  for (i64 done = 0; done < n; done += together) {
+    const i64 first = downwards ? done : std::max<i64>(0, n - done - together);
+    const i64 last = downwards ? std::min(n, done + together) : n - done;
     add_terms(terms, first, last, columns, x, ldx, x, ldx);
     if (count > 0)
-      in_blocks<8>(columns, [&]<int Columns>(constant<Columns>, std::int64_t j) {
+      in_blocks<8>(columns, [&]<int Columns>(constant<Columns>, i64 j) {
         solve_rows<Columns>(std::span(near, count), diagonal, conjugate, downwards, first, last,
                             x + j * ldx, ldx);
       });

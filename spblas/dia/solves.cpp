@@ -9,12 +9,12 @@ namespace {
 // one is the last of a lower triangle and the first of an upper one. There are none beside it if
 // the position next to it is 0 or its own.
 template <kernel_name name, class T, class I>
-void solve_triangle(const I* m, const T* values, const I* ld, const I* distances,
-                    std::int64_t columns, T* x, std::int64_t ldx, const I* first_beside,
-                    const I* last_beside, const I* first, const I* last) {
+void solve_triangle(const I* m, const T* values, const I* ld, const I* distances, i64 columns, T* x,
+                    i64 ldx, const I* first_beside, const I* last_beside, const I* first,
+                    const I* last) {
   if (*m < 1 || columns < 1) return;
   const diagonal_matrix<const T, const I> a{values, *ld, distances};
-  const std::int64_t begin = *first_beside - std::int64_t(1), end = *last_beside;
+  const i64 begin = *first_beside - i64(1), end = *last_beside;
   const bool any = 0 <= begin && begin < end && distances[name.lower() ? end - 1 : begin] != 0;
   const T* const diagonal = name.unit() ? nullptr : &a.at(0, *(name.lower() ? last : first) - 1);
   solve<T, I>({name, a, begin, any ? end : begin, *m}, diagonal, columns, x, ldx);
@@ -33,7 +33,7 @@ template <kernel_name name, class T, class I>
 void smout_par(const I* first_side, const I* last_side, const I* m, const T* values, const I* ld,
                const I* distances, const void*, T* b, const I* ldb, const I* first_beside,
                const I* last_beside, const I* first, const I* last) {
-  const std::int64_t column = *first_side - std::int64_t(1);
+  const i64 column = *first_side - i64(1);
   solve_triangle<name>(m, values, ld, distances, *last_side - column, b + column * *ldb, *ldb,
                        first_beside, last_beside, first, last);
 }
@@ -43,7 +43,7 @@ template <kernel_name name, class T, class I>
 void smout_seq(const I* m, const I* sides, const T* values, const I* ld, const I* distances,
                const I* count, T* b, const I* ldb) {
   const diagonal_matrix<const T, const I> a{values, *ld, distances};
-  for (std::int64_t d = 0; d < *count; d++)
+  for (i64 d = 0; d < *count; d++)
     if (distances[d] == 0) divide_rows(&a.at(0, d), name.operation == 'c', 0, *m, *sides, b, *ldb);
 }
 template <kernel_name name, class T, class I>

@@ -44,8 +44,8 @@ template <class T, class Multiplier>
 struct term {
   Multiplier multiplier;  // of the values
   const T* values;
-  std::int64_t distance;  // from a row to its element of x
-  std::int64_t first, last;
+  i64 distance;  // from a row to its element of x
+  i64 first, last;
 };
 
 // alpha*op(A) for a matrix of m rows and k columns; those of op(A) where that is transposed.
@@ -55,22 +55,21 @@ struct product_terms {
 
   kernel_name name;
   diagonal_matrix<const T, const I> a;
-  std::int64_t count, m, k;
+  i64 count, m, k;
   T alpha;
 
   // visit(term) in the order in which the diagonals are stored.
   template <class Visit>
   void each(Visit&& visit) const {
     const use plain = plain_of(name), turned = turned_of(name);
-    for (std::int64_t d = 0; d < count; d++) {
-      const std::int64_t s = a.offsets[d];
+    for (i64 d = 0; d < count; d++) {
+      const i64 s = a.offsets[d];
       if (!takes_diagonal(name, s)) continue;
       const T* const values = &a.at(0, d);
-      const auto add = [&](use taken, const T* values, std::int64_t distance, std::int64_t rows,
-                           std::int64_t columns) {
+      const auto add = [&](use taken, const T* values, i64 distance, i64 rows, i64 columns) {
         const factor<T> multiplier(taken.negative ? -alpha : alpha, taken.conjugate);
-        const std::int64_t first = std::max<std::int64_t>(0, -distance);
-        const std::int64_t last = std::min(rows, columns - distance);
+        const i64 first = std::max<i64>(0, -distance);
+        const i64 last = std::min(rows, columns - distance);
         if (first < last) visit(term_type{multiplier, values, distance, first, last});
       };
       if (name.mirrors() && s == 0) {  // as it is stored, also where the matrix is transposed
@@ -98,9 +97,9 @@ pack<T> each_product(pack<T> a, pack<T> x) {
 // Adds some terms that all have the rows from first on, `last` excluded, to `Columns` columns. A
 // few packs of each column stay in registers for all terms.
 template <int Columns, class T, class Multiplier>
-void add_to_rows(const term<T, Multiplier>* terms, int count, std::int64_t first, std::int64_t last,
-                 const T* x, std::int64_t ldx, T* y, std::int64_t ldy) {
-  const auto step = [&]<int Packs, int Count>(std::int64_t i) QVX_INLINE {
+void add_to_rows(const term<T, Multiplier>* terms, int count, i64 first, i64 last, const T* x,
+                 i64 ldx, T* y, i64 ldy) {
+  const auto step = [&]<int Packs, int Count>(i64 i) QVX_INLINE {
     pack<T> sums[Packs * Columns];
     const auto each = [&](auto&& body) QVX_INLINE {
       unroll<Packs>([&](auto p)
@@ -124,7 +123,7 @@ void add_to_rows(const term<T, Multiplier>* terms, int count, std::int64_t first
     each([&](auto p, auto c)
              QVX_INLINE { store<Count>(y + i + p * Count + c * ldy, sums[p * Columns + c]); });
   };
-  std::int64_t i = first;
+  i64 i = first;
   for (; i + 4 * width<T> <= last; i += 4 * width<T>) step.template operator()<4, width<T>>(i);
   for (; i + width<T> <= last; i += width<T>) step.template operator()<1, width<T>>(i);
   for (; i < last; i++) step.template operator()<1, 1>(i);
@@ -134,12 +133,12 @@ void add_to_rows(const term<T, Multiplier>* terms, int count, std::int64_t first
 // The rows are taken in stretches that stay in the cache and in which no term begins or ends. All
 // columns of y may be one (ldy = 0), which then gets the sum.
 template <class T, class Terms>
-void add_terms(const Terms& terms, std::int64_t first, std::int64_t last, std::int64_t columns,
-               const T* x, std::int64_t ldx, T* y, std::int64_t ldy) {
+void add_terms(const Terms& terms, i64 first, i64 last, i64 columns, const T* x, i64 ldx, T* y,
+               i64 ldy) {
   using term_type = typename Terms::term_type;
-  const std::int64_t stretch = std::max<std::int64_t>(16384 / columns, 512);
+  const i64 stretch = std::max<i64>(16384 / columns, 512);
   constexpr int most = 8;
-  for (std::int64_t row = first, next; row < last; row = next) {
+  for (i64 row = first, next; row < last; row = next) {
     next = std::min(last, row + stretch);
     terms.each([&](const term_type& t) {
       if (t.first > row) next = std::min(next, t.first);
@@ -148,7 +147,7 @@ void add_terms(const Terms& terms, std::int64_t first, std::int64_t last, std::i
     term_type together[most];
     int count = 0;
     const auto add_together = [&] {
-      std::int64_t j = 0;
+      i64 j = 0;
       for (; j + 2 <= columns && ldy != 0; j += 2)
         add_to_rows<2>(together, count, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
       for (; j < columns; j++)

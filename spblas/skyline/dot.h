@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include "common/integers.h"
 #include "spblas/pack.h"
 #include "spblas/row_sum.h"
 
@@ -11,17 +12,17 @@ namespace qvx::spblas::skyline {
 // sums[s] = sum of a[k] * x[k + s * ld]. Each sum has the same order whatever their number. The
 // last values come alone and last: a solve has only just stored what they meet.
 template <int Sums, class T>
-inline void dot(const T* a, std::int64_t count, const T* x, std::int64_t ld, T* sums) {
+inline void dot(const T* a, i64 count, const T* x, i64 ld, T* sums) {
   constexpr int size = width<T>, chains = is_complex<T> ? 2 : 4;
   // Without the unrolling the sums would live in memory.
   row_sum<T> partial[chains][Sums];
-  const auto add = [&](std::int64_t k, row_sum<T>* chain) {
+  const auto add = [&](i64 k, row_sum<T>* chain) {
     pack<T> values = load(a + k);
     if constexpr (size > 1) asm("" : "+x"(values));  // or they would be loaded for each sum
 #pragma GCC unroll 2
     for (int s = 0; s < Sums; s++) chain[s].add(load(x + k + s * ld), values);
   };
-  std::int64_t k = 0;
+  i64 k = 0;
   for (; k + chains * size < count; k += chains * size)
 #pragma GCC unroll 4
     for (int i = 0; i < chains; i++) add(k + i * size, partial[i]);
@@ -31,7 +32,7 @@ inline void dot(const T* a, std::int64_t count, const T* x, std::int64_t ld, T* 
 #pragma GCC unroll 4
     for (int i = 1; i < chains; i++) partial[0][s] += partial[i][s];
     store<1>(sums + s, total(false, partial[0][s]));
-    for (std::int64_t i = k; i < count; i++) sums[s] += a[i] * x[i + s * ld];
+    for (i64 i = k; i < count; i++) sums[s] += a[i] * x[i + s * ld];
   }
 }
 

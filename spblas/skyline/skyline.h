@@ -15,27 +15,25 @@ namespace qvx::spblas::skyline {
 template <class T>
 struct product {
   const T* b;
-  std::int64_t ldb;
+  i64 ldb;
   T* c;
-  std::int64_t ldc, columns;
+  i64 ldc, columns;
 
   // Row i of C grows by factor * stretch * (rows of B from `first`).
-  void add_row(std::int64_t i, T factor, const T* stretch, std::int64_t count,
-               std::int64_t first) const {
-    const auto add = [&]<int Sums>(std::int64_t j) {
+  void add_row(i64 i, T factor, const T* stretch, i64 count, i64 first) const {
+    const auto add = [&]<int Sums>(i64 j) {
       T sums[Sums];
       dot<Sums>(stretch, count, b + first + j * ldb, ldb, sums);
       for (int s = 0; s < Sums; s++) c[i + (j + s) * ldc] += factor * sums[s];
     };
-    std::int64_t j = 0;
+    i64 j = 0;
     for (; j + 2 <= columns; j += 2) add.template operator()<2>(j);
     if (j < columns) add.template operator()<1>(j);
   }
 
   // The rows of C from `first` grow by factor * stretch * (row i of B).
-  void add_column(std::int64_t i, T factor, const T* stretch, std::int64_t count,
-                  std::int64_t first) const {
-    for (std::int64_t j = 0; j < columns; j++)
+  void add_column(i64 i, T factor, const T* stretch, i64 count, i64 first) const {
+    for (i64 j = 0; j < columns; j++)
       add_multiple(factor * b[i + j * ldb], stretch, count, c + first + j * ldc);
   }
 };
@@ -54,9 +52,9 @@ void multiply_triangular(const I* transposed, const void*, const I* m, const I* 
                          const T* b, const I* ldb, T* c, const I* ldc) {
   const skyline_matrix<const T, const I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
-  for (std::int64_t i = 0; i < *m; i++) {
-    const std::int64_t length = a.length(i), first = i + 1 - length;
-    const std::int64_t count = *diagonal ? length : length - 1;
+  for (i64 i = 0; i < *m; i++) {
+    const i64 length = a.length(i), first = i + 1 - length;
+    const i64 count = *diagonal ? length : length - 1;
     if (by_rows(transposed, upper))
       to.add_row(i, *alpha, a.stretch(i), count, first);
     else
@@ -72,8 +70,8 @@ void multiply_skew(const I* transposed, const void*, const I* m, const I* n, con
   const skyline_matrix<const T, const I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
   const T factor = by_rows(transposed, upper) ? *alpha : -*alpha;
-  for (std::int64_t i = 0; i < *m; i++) {
-    const std::int64_t count = a.length(i) - 1;
+  for (i64 i = 0; i < *m; i++) {
+    const i64 count = a.length(i) - 1;
     if (count < 1) continue;
     to.add_row(i, factor, a.stretch(i), count, i - count);
     to.add_column(i, -factor, a.stretch(i), count, i - count);
@@ -87,8 +85,8 @@ void multiply_symmetric(const void*, const I* m, const I* n, const I* diagonal, 
                         const I* ldc) {
   const skyline_matrix<const T, const I> a{values, pointers};
   const product<T> to{b, *ldb, c, *ldc, *n};
-  for (std::int64_t i = 0; i < *m; i++) {
-    const std::int64_t count = a.length(i) - 1;
+  for (i64 i = 0; i < *m; i++) {
+    const i64 count = a.length(i) - 1;
     to.add_row(i, *alpha, a.stretch(i), *diagonal ? count + 1 : count, i - count);
     to.add_column(i, *alpha, a.stretch(i), count, i - count);
   }
@@ -99,20 +97,20 @@ template <class T, class I>
 void solve(const I* transposed, const void*, const I* upper, const I* diagonal, const I* m,
            const T* values, const I* pointers, T* x) {
   const skyline_matrix<const T, const I> a{values, pointers};
-  const auto divide_by_diagonal = [&](std::int64_t i) {
+  const auto divide_by_diagonal = [&](i64 i) {
     if (*diagonal) store<1>(x + i, pivot<T>(a.stretch(i + 1)[-1]).divide(load<1>(x + i), 1));
   };
   if (by_rows(transposed, upper)) {
-    for (std::int64_t i = 0; i < *m; i++) {
-      const std::int64_t count = a.length(i) - 1;
+    for (i64 i = 0; i < *m; i++) {
+      const i64 count = a.length(i) - 1;
       T sum;
       dot<1>(a.stretch(i), count, x + i - count, 0, &sum);
       x[i] -= sum;
       divide_by_diagonal(i);
     }
   } else {
-    for (std::int64_t i = std::int64_t(*m) - 1; i >= 0; i--) {
-      const std::int64_t count = a.length(i) - 1;
+    for (i64 i = i64(*m) - 1; i >= 0; i--) {
+      const i64 count = a.length(i) - 1;
       divide_by_diagonal(i);
       add_multiple(-x[i], a.stretch(i), count, x + i - count);
     }
