@@ -156,8 +156,8 @@ std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
   const dense_half dense(a);
   bool pairs = a[0].node->length % 2 == 0 && a[0].out == 1;  // that the engine takes as columns
   for (int k = 1; k < a.rank(); k++) pairs &= a[k].out % 2 == 0;
-  if (pairs && dense.reals > scratch<R>::on_stack)
-    return from_half_spectrum_in_rows(a, from, to, work);
+  constexpr i64 much_memory = 1 << 20;
+  if (pairs && dense.reals > much_memory) return from_half_spectrum_in_rows(a, from, to, work);
   const scratch<R> half(dense.reals);
   if (!half) return no_memory;
   return from_half_spectrum(dense.into, dense.out_of, from, half.get(), to, work);

@@ -147,12 +147,6 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
                        fft_reals<R> to, i64 count, void* work) {
   const auto& spec = real_spec<R>(node);
   const R scale = node->*fields<R>::scale[Forward];
-  if (const auto codelet = fft::real_codelet_of<R>(node->length, Forward);
-      codelet && spectrum != fft_layout::pack) {
-    codelet(from.first, from.distance, to.first, to.distance, count, spectrum == fft_layout::perm,
-            scale);
-    return success;
-  }
   return with_work(spec, work, [&](void* area) {
     (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from, to, count, spectrum, scale, area);
   });
