@@ -63,7 +63,8 @@ std::int32_t parallel_line(void* source, void* destination, dft_descriptor* d, v
 void offer_threads(dft_descriptor* d) {
   const bool fits = d->committed_rank == 1 && d->number_of_transforms == 1 &&
                     d->length >= worth_threads && d->input_stride == 1 && d->output_stride == 1 &&
-                    d->complex_storage == dft::interleaved && d->ordering == dft::ordered;
+                    d->complex_storage == dft::interleaved && d->ordering == dft::ordered &&
+                    d->workspace != dft::workspace_avoided;
   d->parallel_forward_z = fits ? &parallel_line<double, true> : nullptr;
   d->parallel_backward_z = fits ? &parallel_line<double, false> : nullptr;
   d->parallel_forward_c = fits ? &parallel_line<float, true> : nullptr;

@@ -8,6 +8,7 @@
 #include <cstdint>
 
 #include "common/export.h"
+#include "common/integers.h"
 #include "qvx/sparse.h"
 
 #define QVX_HANDLE_TYPES(stem, routine)          \
@@ -18,10 +19,10 @@
 #define QVX_HANDLE_TYPE(precision, T, stem, routine)           \
   QVX_EXPORT(qvx_sparse_##precision##_##stem##_i4_tq9,         \
              qvx::sparse::by_value<&routine<T, std::int32_t>>) \
-  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i8_tq9, qvx::sparse::by_value<&routine<T, i64>>)
+  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i8_tq9, qvx::sparse::by_value<&routine<T, qvx::i64>>)
 #define QVX_HANDLE(stem, routine)                                \
   QVX_EXPORT(qvx_sparse_##stem##_i4_tq9, &routine<std::int32_t>) \
-  QVX_EXPORT(qvx_sparse_##stem##_i8_tq9, &routine<i64>)
+  QVX_EXPORT(qvx_sparse_##stem##_i8_tq9, &routine<qvx::i64>)
 // One routine under the names of all types.
 #define QVX_HANDLE_SHARED(stem, routine) \
   QVX_HANDLE(s_##stem, routine)          \

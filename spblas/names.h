@@ -14,6 +14,7 @@
 #include <cstdint>
 
 #include "common/export.h"
+#include "common/integers.h"
 #include "qvx/complex.h"
 
 namespace qvx::spblas {
@@ -55,8 +56,8 @@ struct kernel_name {
 
 // One kernel in both integer widths, and groups of kernels. `EACH` is a macro that takes the
 // letters and the operation.
-#define QVX_SPARSE(precision, T, format, word, operation)       \
-  QVX_SPARSE_NAME(, i64, precision, T, format, word, operation) \
+#define QVX_SPARSE(precision, T, format, word, operation)            \
+  QVX_SPARSE_NAME(, qvx::i64, precision, T, format, word, operation) \
   QVX_SPARSE_NAME(lp64_, std::int32_t, precision, T, format, word, operation)
 #define QVX_SPARSE_NAME(width, I, precision, T, format, word, operation)       \
   QVX_EXPORT(qvx_spblas_##width##tq9_##precision##format##word##__##operation, \
@@ -72,8 +73,8 @@ struct kernel_name {
   QVX_SPARSE_REAL(format, word, operation) QVX_SPARSE_COMPLEX(format, word, operation)
 
 // Names outside the grammar: a stem after the precision. `function` is a template of T and I.
-#define QVX_SPARSE_ROUTINE(precision, T, stem, function)         \
-  QVX_EXPORT(qvx_spblas_tq9_##precision##stem, function<T, i64>) \
+#define QVX_SPARSE_ROUTINE(precision, T, stem, function)              \
+  QVX_EXPORT(qvx_spblas_tq9_##precision##stem, function<T, qvx::i64>) \
   QVX_EXPORT(qvx_spblas_lp64_tq9_##precision##stem, function<T, std::int32_t>)
 #define QVX_SPARSE_ROUTINES(stem, function)          \
   QVX_SPARSE_ROUTINE(s, float, stem, function)       \
