@@ -36,12 +36,13 @@ class block_tile {
     }
   }
 
-  // finish(constant<count>, where the elements go, their sums) for each pack.
-  template <class Finish>
-  QVX_INLINE void store(T* c, i64 ldc, const Finish& finish) const {
+  template <bool Adds>
+  QVX_INLINE void store(T* c, i64 ldc) const {
     unroll<Rows>([&](auto i) QVX_INLINE {
-      each_pack([&](auto p, auto count)
-                    QVX_INLINE { finish(count, c + i * ldc + p * width<T>, sums_[i][p]); });
+      each_pack([&](auto p, auto count) QVX_INLINE {
+        T* const to = c + i * ldc + p * width<T>;
+        qvx::store<count>(to, Adds ? load<count>(to) + sums_[i][p] : sums_[i][p]);
+      });
     });
   }
 
@@ -60,19 +61,27 @@ class block_tile {
   pack<T> sums_[Rows][packs] = {};
 };
 
-// Finishes the sums of A*B over all pairs, for an m x n result whose rows are contiguous. each_pair
-// calls its argument with every A and B. Sizes that the compiler shall know are constants.
-template <bool Contiguous, class T, class M, class N, class Depth, class EachPair, class Finish>
-[[gnu::noinline]] void multiply_blocks(M m, N n, Depth depth, const EachPair& each_pair, T* c,
-                                       i64 ldc, const Finish& finish) {
-  spblas::in_blocks<2 * width<T>>(n, [&](auto columns, i64 j) {
-    spblas::in_blocks<4>(m, [&](auto rows, i64 i) {
+// C += A*B, or C := A*B, for square blocks. The rows of C are contiguous, and `Contiguous` says
+// that those of B are, too. The views come by reference: a copy would wait for its own stores.
+template <bool Adds, bool Contiguous, class T, class Size>
+[[gnu::noinline]] void multiply_blocks(Size size, const matrix_view<const T>& a,
+                                       const matrix_view<const T>& b, T* c, i64 ldc) {
+  spblas::in_blocks<2 * width<T>>(size, [&](auto columns, i64 j) {
+    spblas::in_blocks<4>(size, [&](auto rows, i64 i) {
       block_tile<T, rows, columns> tile;
-      each_pair([&](const matrix_view<const T>& a, const matrix_view<const T>& b)
-                    QVX_INLINE { tile.template add<Contiguous>(a.sub(i, 0), b.sub(0, j), depth); });
-      tile.store(c + i * ldc + j, ldc, finish);
+      tile.template add<Contiguous>(a.sub(i, 0), b.sub(0, j), size);
+      tile.template store<Adds>(c + i * ldc + j, ldc);
     });
   });
+}
+
+template <bool Adds, class T, class Size>
+void multiply_pair(Size size, const matrix_view<const T>& a, const matrix_view<const T>& b, T* c,
+                   i64 ldc) {
+  if (b.column == 1)
+    multiply_blocks<Adds, true>(size, a, b, c, ldc);
+  else
+    multiply_blocks<Adds, false>(size, a, b, c, ldc);
 }
 
 // body(size), with constants for the sizes that gain most.

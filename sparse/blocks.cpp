@@ -8,19 +8,6 @@
 namespace qvx::sparse {
 namespace {
 
-// C += A*B, or C := A*B, for square blocks. The rows of C are contiguous.
-template <bool Adds, class T, class Size>
-void multiply_pair(Size size, const matrix_view<const T>& a, const matrix_view<const T>& b, T* c,
-                   i64 ldc) {
-  const auto run = [&](auto contiguous) QVX_INLINE {
-    multiply_blocks<contiguous>(
-        size, size, size, [&](const auto& visit) QVX_INLINE { visit(a, b); }, c, ldc,
-        [](auto count, T* to, pack<T> sum)
-            QVX_INLINE { store<count>(to, Adds ? load<count>(to) + sum : sum); });
-  };
-  b.column == 1 ? run(constant<true>()) : run(constant<false>());
-}
-
 template <class T, class I>
 void block_mult_add(I size, I a_transposed, const T* a, I b_transposed, const T* b, T* c) {
   with_known_size(size, [=](auto n) QVX_INLINE {
