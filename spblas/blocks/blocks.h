@@ -15,9 +15,9 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
 #include <type_traits>
 
+#include "common/integers.h"
 #include "common/matrix_view.h"
 #include "common/unroll.h"
 

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <type_traits>
 
+#include "common/scalar.h"
 #include "common/unroll.h"
 #include "spblas/blocks/blocks.h"
 #include "spblas/dense_matrix.h"
@@ -12,17 +13,17 @@
 
 namespace qvx::spblas::blocks {
 
-// A factor of finished sums. A real one isn't multiplied in as a complex one, so that infinities
-// stay what they are.
+// A factor of finished sums. One and minus one multiply the parts of a complex number alone, so
+// that infinities stay what they are.
 template <class T>
 class multiplier {
  public:
-  explicit multiplier(T f) : is_real_(f == T(real(f))), real_(real(f)), whole_(f) {}
-  pack<T> operator*(pack<T> v) const { return is_real_ ? real_ * v : whole_ * v; }
+  explicit multiplier(T f) : is_unit_(scalar<T>(f).is_unit()), sign_(real(f)), whole_(f) {}
+  pack<T> operator*(pack<T> v) const { return is_unit_ ? sign_ * v : whole_ * v; }
 
  private:
-  bool is_real_;
-  real_of<T> real_;
+  bool is_unit_;
+  real_of<T> sign_;
   factor<T> whole_;
 };
 
