@@ -62,9 +62,10 @@ struct product_terms {
   template <class Visit>
   void each(Visit&& visit) const {
     const use plain = plain_of(name), turned = turned_of(name);
+    const i64 beyond = std::max(m, k);  // the matrix, and where sums might overflow
     for (i64 d = 0; d < count; d++) {
       const i64 s = a.offsets[d];
-      if (!takes_diagonal(name, s)) continue;
+      if (!takes_diagonal(name, s) || s <= -beyond || s >= beyond) continue;
       const T* const values = &a.at(0, d);
       const auto add = [&](use taken, const T* values, i64 distance, i64 rows, i64 columns) {
         const factor<T> multiplier(taken.negative ? -alpha : alpha, taken.conjugate);
