@@ -16,6 +16,7 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "common/integers.h"
 #include "qvx/complex.h"
 
 namespace qvx {
@@ -34,16 +35,15 @@ struct fft_dft_spec;
 // Stores the new spec only when the answer is `done`. Its tables cost about as much time as a
 // transform, and those for columns as much again: they are only made when columns will come.
 template <class R>
-fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, std::int64_t length,
-                             bool columns);
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, bool columns);
 template <class R>
 void fft_dft_spec_free(fft_dft_spec<R>* spec);  // null is allowed
 // Bytes of work memory for one call, however many transforms it does.
 template <class R>
-std::int64_t fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec);
+i64 fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec);
 // The same for calls with a single line of neighbouring values. Short lengths need none.
 template <class R>
-std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>& spec);
+i64 fft_dft_spec_line_size(const fft_dft_spec<R>& spec);
 
 // Complex values of one or more transforms, wherever they lie: value n of transform t has its real
 // part at re[n * stride + t * distance] and its imaginary part at the same place of im. Steps count
@@ -51,23 +51,22 @@ std::int64_t fft_dft_spec_line_size(const fft_dft_spec<R>& spec);
 template <class R>
 struct fft_lines {
   R *re, *im;
-  std::int64_t stride, distance;
+  i64 stride, distance;
 
   operator fft_lines<const R>() const { return {re, im, stride, distance}; }
 };
 
 // Interleaved values (steps count complex values here) and split ones.
 template <class R>
-fft_lines<R> fft_values(complex<R>* x, std::int64_t stride = 1, std::int64_t distance = 0) {
+fft_lines<R> fft_values(complex<R>* x, i64 stride = 1, i64 distance = 0) {
   return {&x->re, &x->im, 2 * stride, 2 * distance};
 }
 template <class R>
-fft_lines<const R> fft_values(const complex<R>* x, std::int64_t stride = 1,
-                              std::int64_t distance = 0) {
+fft_lines<const R> fft_values(const complex<R>* x, i64 stride = 1, i64 distance = 0) {
   return {&x->re, &x->im, 2 * stride, 2 * distance};
 }
 template <class R>
-fft_lines<R> fft_values(R* re, R* im, std::int64_t stride = 1, std::int64_t distance = 0) {
+fft_lines<R> fft_values(R* re, R* im, i64 stride = 1, i64 distance = 0) {
   return {re, im, stride, distance};
 }
 
@@ -79,11 +78,11 @@ bool fft_dft_takes_columns(const fft_dft_spec<R>& spec);
 // neighbouring columns. Source and destination are the same or don't overlap.
 template <class R>
 void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
-                 fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
+                 fft_lines<std::type_identity_t<R>> destination, i64 count,
                  std::type_identity_t<R> scale, void* work);
 template <class R>
 void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
-                 fft_lines<std::type_identity_t<R>> destination, std::int64_t count,
+                 fft_lines<std::type_identity_t<R>> destination, i64 count,
                  std::type_identity_t<R> scale, void* work);
 
 // One complex transform of neighbouring values: the shortest way for short lengths.
@@ -96,7 +95,7 @@ void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t
 template <class R>
 struct fft_reals {
   R* first;
-  std::int64_t stride, distance;
+  i64 stride, distance;
 
   operator fft_reals<const R>() const { return {first, stride, distance}; }
 };
@@ -118,22 +117,22 @@ enum class fft_layout {
 // lies under its spectrum. Backward doesn't read the places that `ccs` shows as 0.
 template <class R>
 void fft_dft_fwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
-                   fft_reals<std::type_identity_t<R>> spectrum, std::int64_t count,
-                   fft_layout layout, std::type_identity_t<R> scale, void* work);
+                   fft_reals<std::type_identity_t<R>> spectrum, i64 count, fft_layout layout,
+                   std::type_identity_t<R> scale, void* work);
 template <class R>
 void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> spectrum,
-                   fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
-                   fft_layout layout, std::type_identity_t<R> scale, void* work);
+                   fft_reals<std::type_identity_t<R>> destination, i64 count, fft_layout layout,
+                   std::type_identity_t<R> scale, void* work);
 
 // The same of neighbouring columns, with the first N/2 + 1 complex values of their spectra.
 template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
-                      fft_lines<std::type_identity_t<R>> spectrum, std::int64_t count,
+                      fft_lines<std::type_identity_t<R>> spectrum, i64 count,
                       std::type_identity_t<R> scale, void* work);
 template <class R>
 void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
-                      fft_reals<std::type_identity_t<R>> destination, std::int64_t count,
+                      fft_reals<std::type_identity_t<R>> destination, i64 count,
                       std::type_identity_t<R> scale, void* work);
 
 }  // namespace qvx

@@ -10,15 +10,15 @@ namespace fft {
 
 // Neighbouring columns that are transformed together.
 template <class R>
-inline constexpr std::int64_t most_columns = column_transform<R>::most_vectors* width<R>;
+inline constexpr i64 most_columns = column_transform<R>::most_vectors* width<R>;
 
 }  // namespace fft
 
 template <class R>
 struct fft_dft_spec {
   fft_kind kind;
-  std::int64_t length;  // of the data
-  std::int64_t served;  // of the complex transform behind them
+  i64 length;  // of the data
+  i64 served;  // of the complex transform behind them
   fft::column_transform<R> columns;
   // A single transform that is too long for a codelet is done in stages or, if its length has none,
   // as a convolution.
