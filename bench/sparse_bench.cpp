@@ -1,5 +1,5 @@
-// Products of blocks, of block matrices with dense ones, and of two handles, in the cache. The
-// share is that of the processor's peak.
+// Products of blocks, of block matrices with dense ones and vectors, and of two handles, in the
+// cache. The share is that of the processor's peak.
 #include "qvx/sparse.h"
 #include "support.h"
 
@@ -58,6 +58,53 @@ void multiply_dense(benchmark::State& state) {
   });
 }
 
+// Products with a vector: of blocks, and of rows (order 1) as CSR or in slices of some height.
+template <class T>
+void multiply_vector(benchmark::State& state) {
+  const I size = I(state.range(0)), by_columns = I(state.range(1));
+  const band<T> a(size);
+  const std::vector<T> x(std::size_t(a.rows * size), T(1));
+  std::vector<T> y(x);
+  const auto kernel =
+      entry<block_mv<T, I>>(name<T>(by_columns ? "block_mv_a_colmajor" : "block_mv_a_rowmajor"));
+  run_flops<T>(state, flops<T> * double(a.values.size()), [&] {
+    kernel(0, a.rows, size, 0, 0, 1, y.data(), x.data(), a.values.data(), a.pointers.data(),
+           a.columns.data());
+  });
+}
+
+template <class T>
+void multiply_rows(benchmark::State& state) {
+  const band<T> a(1);
+  const std::vector<T> x(std::size_t(a.rows), T(1));
+  std::vector<T> y(x);
+  const auto kernel = entry<csr_gemv_ker<T, I>>(name<T>("csr_gemv_ker"));
+  run_flops<T>(state, flops<T> * double(a.values.size()), [&] {
+    kernel(0, a.rows, 0, 0, 1, y.data(), x.data(), a.values.data(), a.pointers.data(),
+           a.columns.data());
+  });
+}
+
+template <class T>
+void multiply_slices(benchmark::State& state) {
+  const I height = I(state.range(0)), slices = band<T>::rows / height;
+  const band<T> a(1);
+  std::vector<I> pointers;
+  for (I s = 0; s <= slices; s++) pointers.push_back(s * height * a.blocks);
+  const std::vector<T> x(std::size_t(a.rows), T(1));
+  std::vector<T> y(x);
+  const auto kernel = entry<esb_spmv<T, I>>(name<T>("xESB_SpMV"));
+  const auto fixed = entry<esb_spmv_fixed<T, I>>(name<T>("xESB_SpMV_4"));
+  run_flops<T>(state, flops<T> * double(a.values.size()), [&] {
+    if (height == 4)
+      fixed(0, slices, a.rows, slices, a.values.data(), a.columns.data(), pointers.data(),
+            pointers.data() + 1, x.data(), y.data(), 0, 1, 0);
+    else
+      kernel(height, 0, slices, a.rows, slices, a.values.data(), a.columns.data(), pointers.data(),
+             pointers.data() + 1, x.data(), y.data(), 0, 1, 0);
+  });
+}
+
 // The square of a matrix. A size of 1 is a CSR matrix.
 void square(benchmark::State& state) {
   const I size = I(state.range(0));
@@ -82,6 +129,16 @@ BENCHMARK(multiply<double>)->ArgName("size")->DenseRange(2, 9)->Arg(16);
 BENCHMARK(multiply<float>)->ArgName("size")->Arg(4)->Arg(8);
 BENCHMARK(multiply<cfloat>)->ArgName("size")->Arg(4)->Arg(8);
 BENCHMARK(multiply<cdouble>)->ArgName("size")->Arg(4)->Arg(8);
+BENCHMARK(multiply_rows<double>);
+BENCHMARK(multiply_rows<float>);
+BENCHMARK(multiply_slices<double>)->ArgName("height")->Arg(4)->Arg(5)->Arg(12);
+BENCHMARK(multiply_slices<float>)->ArgName("height")->Arg(4)->Arg(5)->Arg(12);
+BENCHMARK(multiply_vector<double>)
+    ->ArgNames({"size", "by_columns"})
+    ->ArgsProduct({{2, 3, 4, 8}, {0, 1}});
+BENCHMARK(multiply_vector<float>)
+    ->ArgNames({"size", "by_columns"})
+    ->ArgsProduct({{2, 3, 4, 8}, {0, 1}});
 BENCHMARK(multiply_dense<double>)
     ->ArgNames({"size", "columns", "by_columns"})
     ->ArgsProduct({{1, 2, 3, 4, 5, 8}, {1, 16}, {0, 1}});
