@@ -15,12 +15,14 @@ using entries = std::vector<stored_entry<T>>;
 // What an argument is passed as: its address, or that of its first element.
 template <class X>
 auto pointer_to(X& x) {
-  if constexpr (std::is_pointer_v<X>)
+  if constexpr (std::is_pointer_v<X>) {
     return const_cast<std::remove_const_t<std::remove_pointer_t<X>>*>(x);
-  else if constexpr (requires { x.data(); })
-    return pointer_to(*x.data());
-  else
+  } else if constexpr (requires { x.data(); }) {
+    auto* const first = x.data();  // null when there is none
+    return pointer_to(first);
+  } else {
     return const_cast<std::remove_const_t<X>*>(&x);
+  }
 }
 
 // call<Kernels, its type>(what stands before the precision, what stands after it, arguments...)
