@@ -21,7 +21,7 @@ class SparseBlocks : public SparseTest<Types> {
   // Cells that must keep their values hold 77.
   static std::vector<T> untouched(i64 count) { return std::vector<T>(std::size_t(count), T(77)); }
 };
-TYPED_TEST_SUITE(SparseBlocks, all_handles);
+TYPED_TEST_SUITE(SparseBlocks, all_kernels);
 
 TYPED_TEST(SparseBlocks, AreMultiplied) {
   USE_TYPES;

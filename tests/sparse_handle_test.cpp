@@ -18,7 +18,7 @@ class SparseHandle : public SparseTest<Types> {
     return routine_of<copy, I>("copy")(source, &ignored, made);
   };
 };
-TYPED_TEST_SUITE(SparseHandle, all_handles);
+TYPED_TEST_SUITE(SparseHandle, all_kernels);
 
 TYPED_TEST(SparseHandle, CreationFillsTheRecord) {
   USE_TYPES;

@@ -10,18 +10,6 @@
 
 namespace qvx::test {
 
-template <class Element, class Integer>
-struct element_and_integer {
-  using T = Element;
-  using I = Integer;
-};
-
-using all_handles =
-    testing::Types<element_and_integer<float, i32>, element_and_integer<float, i64>,
-                   element_and_integer<double, i32>, element_and_integer<double, i64>,
-                   element_and_integer<cfloat, i32>, element_and_integer<cfloat, i64>,
-                   element_and_integer<cdouble, i32>, element_and_integer<cdouble, i64>>;
-
 // The fixture of tests for each element type and integer width. Every test starts with USE_TYPES.
 template <class Types>
 class SparseTest : public testing::Test {

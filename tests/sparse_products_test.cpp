@@ -44,7 +44,7 @@ class SparseProducts : public SparseTest<Types> {
   static constexpr std::uint32_t operations[] = {sparse::plain, sparse::transposed,
                                                  sparse::conjugate_transposed};
 };
-TYPED_TEST_SUITE(SparseProducts, all_handles);
+TYPED_TEST_SUITE(SparseProducts, all_kernels);
 
 // The source's arrays and the source itself are gone before the result is read, unless the result
 // borrows the caller's arrays.

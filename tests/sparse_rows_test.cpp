@@ -18,7 +18,7 @@ class SparseRows : public SparseTest<Types> {
     return result;
   }
 };
-TYPED_TEST_SUITE(SparseRows, all_handles);
+TYPED_TEST_SUITE(SparseRows, all_kernels);
 
 // Columns come in the order in which they are reached, each once; zeros stay.
 TYPED_TEST(SparseRows, OfAProduct) {

@@ -11,7 +11,7 @@ using namespace qvx::test;
 
 template <class Types>
 class SparseSolve : public testing::Test {};
-TYPED_TEST_SUITE(SparseSolve, all_handles);
+TYPED_TEST_SUITE(SparseSolve, all_kernels);
 
 // A small matrix of whole numbers as the product of its factors, which are kept as LAPACK would.
 template <class T>

@@ -11,7 +11,7 @@ using namespace qvx::test;
 
 template <class Types>
 class SparseVector : public testing::Test {};
-TYPED_TEST_SUITE(SparseVector, all_handles);
+TYPED_TEST_SUITE(SparseVector, all_kernels);
 
 template <class T>
 std::vector<wide<T>> multiply(const dense_matrix<T>& a, T alpha, const std::vector<T>& x, T beta,

@@ -1,7 +1,7 @@
 // Products of a block matrix with dense ones: C := alpha*op(A)*B + C.
 #include <algorithm>
 
-#include "spblas/bsr/names.h"
+#include "spblas/bsr/matrix.h"
 #include "spblas/bsr/product.h"
 #include "spblas/panels.h"
 #include "spblas/vectors.h"

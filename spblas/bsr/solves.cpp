@@ -1,7 +1,7 @@
 // Solving with a triangle of a block matrix, stored by rows (BSR) or by columns (BSC), and dividing
 // by its diagonal. The solutions replace the right-hand sides.
 #include "common/pivot.h"
-#include "spblas/bsr/names.h"
+#include "spblas/bsr/matrix.h"
 #include "spblas/bsr/solve.h"
 #include "spblas/panels.h"
 

@@ -68,7 +68,7 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
   constexpr int base = name.first_index();
   const bool only_units = name.kind == 'd' && name.unit();  // without a look at the entries
   multiply_columns<by_rows, name.mirrors(), T, I>(
-      name, {values, rows, columns, name.first_index()}, only_units ? 0 : *count, *alpha,
+      name, {values, rows, columns, base}, only_units ? 0 : *count, *alpha,
       dense_matrix<const T, by_rows>(b, *ldb, base), *beta, dense_matrix<T, by_rows>(c, *ldc, base),
       *first - i64(1), *last, name.kind == 't' ? *k : *m, name.unit() ? *m : 0);
 }

@@ -3,5 +3,5 @@
 
 #include "spblas/names.h"
 
-#define QVX_CSR(word, operation) QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, csr, word, operation)
-#define QVX_CSR_COMPLEX(word, operation) QVX_TWO_LAYOUTS(QVX_SPARSE_COMPLEX, csr, word, operation)
+#define CSR(word, operation) QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, csr, word, operation)
+#define CSR_COMPLEX(word, operation) QVX_TWO_LAYOUTS(QVX_SPARSE_COMPLEX, csr, word, operation)

@@ -43,13 +43,13 @@ void smout_par(const I* first, const I* last, const I* n, const void*, const T* 
 }  // namespace
 }  // namespace qvx::spblas::csr
 
-#define SOLVES(operation)                       \
-  QVX_TRIANGLES(QVX_CSR, nt, operation)         \
-  QVX_TRIANGLES(QVX_CSR_COMPLEX, st, operation) \
-  QVX_TRIANGLES(QVX_CSR, tt, operation)         \
-  QVX_TRIANGLES(QVX_CSR_COMPLEX, ct, operation) \
-  QVX_CSR(nd_n, operation)                      \
-  QVX_CSR_COMPLEX(cd_n, operation)
+#define SOLVES(operation)                   \
+  QVX_TRIANGLES(CSR, nt, operation)         \
+  QVX_TRIANGLES(CSR_COMPLEX, st, operation) \
+  QVX_TRIANGLES(CSR, tt, operation)         \
+  QVX_TRIANGLES(CSR_COMPLEX, ct, operation) \
+  CSR(nd_n, operation)                      \
+  CSR_COMPLEX(cd_n, operation)
 
 SOLVES(svout_seq)
 SOLVES(smout_par)
