@@ -8,25 +8,14 @@
 #include "common/pack.h"
 #include "common/unroll.h"
 #include "spblas/blocks/blocks.h"
+#include "trans/copy.h"
 
 namespace qvx::spblas {
 
 // to(j, i) = from(i, j) for matrices with contiguous rows; `from` has `rows` rows of `count`.
 template <class T>
-[[gnu::noinline]] void copy_transposed(const T* from, i64 ld, i64 rows, i64 count, T* to,
-                                       i64 to_ld) {
-  constexpr int side = width<T>;
-  const i64 full_rows = rows / side * side, full_count = count / side * side;
-  for (i64 j = 0; j < full_count; j += side)
-    for (i64 i = 0; i < full_rows; i += side) {
-      pack<T> square[side];
-      unroll<side>([&](auto k) QVX_INLINE { square[k] = load(from + (i + k) * ld + j); });
-      transpose<T>(square);
-      unroll<side>([&](auto k) QVX_INLINE { store(to + (j + k) * to_ld + i, square[k]); });
-    }
-  for (i64 j = 0; j < count; j++)
-    for (i64 i = j < full_count ? full_rows : 0; i < rows; i++)
-      to[j * to_ld + i] = from[i * ld + j];
+void copy_transposed(const T* from, i64 ld, i64 rows, i64 count, T* to, i64 to_ld) {
+  trans::copy<T>(count, rows, {from, 1, ld}, {to, to_ld, 1}, sign_change<T>(false));
 }
 
 // work(first, last, operands) for the rows of C from `first` on, `last` excluded, with B and C in

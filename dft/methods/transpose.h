@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <utility>
 
-#include "common/integers.h"
+#include "trans/in_place.h"
 
 namespace qvx::dft {
 
@@ -23,22 +23,13 @@ void transpose_runs(T* x, i64 rows, i64 columns, i64 run) {
   }
 }
 
-template <class T>
-void transpose_square(T* x, i64 n, i64 row) {
-  constexpr i64 block = 8;  // rows that lie whole pages apart still fit the cache
-  for (i64 i = 0; i < n; i += block)
-    for (i64 j = i; j < n; j += block)
-      for (i64 a = i; a < std::min(i + block, n); a++)
-        for (i64 b = std::max(j, a + 1); b < std::min(j + block, n); b++)
-          std::swap(x[a * row + b], x[b * row + a]);
-}
-
 // Element (i, j) goes from i * columns + j to j * rows + i. Where a matrix consists of squares,
 // these are transposed first, and then runs of values find their places.
 template <class T>
 void transpose(T* x, i64 rows, i64 columns) {
   if (columns % rows) return transpose_runs(x, rows, columns, 1);
-  for (i64 j = 0; j < columns; j += rows) transpose_square(x + j, rows, columns);
+  for (i64 j = 0; j < columns; j += rows)
+    trans::transpose_square(rows, x + j, columns, sign_change<T>(false));
   transpose_runs(x, rows, columns / rows, rows);
 }
 
