@@ -58,8 +58,7 @@ struct triangle {
     const I begin = 0, end = I(std::max<i64>(at.end - at.begin, 0));
     const spblas::csr_rows<T, I> entries(values + at.begin, col_indx + at.begin, &begin, &end, 0);
     T sum;
-    store<1>(&sum, total(false, spblas::csr::sum_row<spblas::part::all>(entries, 0, I(0),
-                                                                        y - index_base)));
+    store<1>(&sum, total(false, spblas::csr::sum_row<diagonals{}>(entries, 0, y - index_base)));
     const T rest = alpha * x[row] - sum;
     y[row] = unit_diag ? rest : quotient(rest, at.diagonal < 0 ? T(0) : values[at.diagonal]);
     return success;
@@ -164,9 +163,9 @@ status bsr_nt_sv_noopt(I num_block_rows, I block_size, I block_layout, T alpha, 
   if (!block || !pivots) return no_memory;
   const spblas::block_rows<T, I> a{values,     col_indx,   rows_start,        rows_end,
                                    index_base, index_base, block_layout == 0, order};
-  const diagonals beside = fill_char == 'L'   ? diagonals{.last = 0}
-                           : fill_char == 'U' ? diagonals{.first = 1}
-                                              : diagonals{0, 0};
+  const diagonals beside = fill_char == 'L' || fill_char == 'U'
+                               ? diagonals::triangle(fill_char == 'L', false)
+                               : diagonals{0, -1};
   for (i64 step = 0; step < rows; step++) {
     const i64 row = fill_char == 'U' ? rows - 1 - step : step;
     T* const own = y + row * order;

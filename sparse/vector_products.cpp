@@ -17,9 +17,8 @@ struct selection {
 
   explicit selection(const sparse_matrix_descr& d)
       : known(d.type == block_triangular || d.type == block_diagonal),
-        blocks(d.type == block_diagonal ? diagonals{0, 1}
-               : d.fill_mode == lower   ? diagonals{.last = 1}
-                                        : diagonals{.first = 0}) {}
+        blocks(d.type == block_diagonal ? diagonals{0, 0}
+                                        : diagonals::triangle(d.fill_mode == lower, true)) {}
 };
 
 template <class T>
@@ -79,7 +78,8 @@ struct blocks {
     const i64 size = order;
     spblas::scale((end - begin) * size, beta, y + begin * size);
     spblas::bsr::add_product(matrix(order, base, values, row_ptr, col_ind), begin, end,
-                             {{descr->fill_mode == lower, role::value, role::nothing, role::value}},
+                             {diagonals::triangle(descr->fill_mode == lower, true), role::value,
+                              role::nothing, role::value},
                              alpha, vectors(x, y));
   }
 
@@ -91,9 +91,10 @@ struct blocks {
     if (begin >= end) return;
     const bool is_lower = descr->fill_mode == lower;
     if (is_lower) clear_own_rows(begin, end, order, y);
-    spblas::bsr::add_product(matrix(order, base, values, row_ptr, col_ind), begin, end,
-                             {{is_lower, role::value, role::value, role::value}}, alpha,
-                             vectors(x, y));
+    spblas::bsr::add_product(
+        matrix(order, base, values, row_ptr, col_ind), begin, end,
+        {diagonals::triangle(is_lower, true), role::value, role::value, role::value}, alpha,
+        vectors(x, y));
   }
 
   // y += alpha*op(A)*x for the transpose of the selected blocks.
@@ -131,7 +132,7 @@ template <class T, class I>
 void csr_gemv_ker(I begin, I end, I, T beta, T alpha, T* y, const T* x, const T* values,
                   const I* row_ptr, const I* col_ind) {
   if (begin < end)
-    spblas::csr::gather_product<spblas::part::all>(
+    spblas::csr::gather_product<spblas::diagonals{}>(
         spblas::csr_rows<T, I>(values, col_ind, row_ptr + begin, row_ptr + begin + 1, begin), begin,
         end, false, false, alpha, x, beta, y);
 }

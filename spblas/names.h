@@ -42,14 +42,6 @@ struct kernel_name {
   constexpr bool mirrors() const { return kind == 's' || kind == 'h' || kind == 'a'; }
   constexpr bool lower() const { return triangle == 'l'; }
   constexpr bool unit() const { return diagonal == 'u'; }
-
-  // Whether a stored entry counts.
-  template <class I>
-  constexpr bool takes(I row, I column) const {
-    if (kind == 'g') return true;
-    if (row == column) return diagonal == 'n';
-    return kind != 'd' && (column < row) == lower();
-  }
 };
 
 }  // namespace qvx::spblas

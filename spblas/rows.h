@@ -6,8 +6,8 @@
 
 #include "common/integers.h"
 #include "common/unroll.h"
+#include "spblas/entries.h"
 #include "spblas/pack.h"
-#include "spblas/parts.h"
 
 namespace qvx::spblas {
 
@@ -63,13 +63,15 @@ class csr_rows {
   const I* row_end_;
 };
 
-// All bits of a pack's elements whose columns lie before or after the limit.
-template <part Part, class T, class I>
-__m128i mask_of(const I* columns, I limit) {
-  static_assert(Part == part::before || Part == part::after);
+// All bits of a pack's elements that lie in a triangle.
+template <diagonals Triangle, class T, class I>
+__m128i mask_of(const I* columns, i64 row) {
+  constexpr bool lower = Triangle.has(-1);
+  static_assert(lower != Triangle.has(1));
   const auto compare = [&](__m128i column) {
+    const I limit = I(row + (lower ? Triangle.last + 1 : Triangle.first - 1));
     const __m128i l = sizeof(I) == 8 ? _mm_set1_epi64x(limit) : _mm_set1_epi32(int(limit));
-    const __m128i low = Part == part::before ? column : l, high = Part == part::before ? l : column;
+    const __m128i low = lower ? column : l, high = lower ? l : column;
     return sizeof(I) == 8 ? _mm_cmpgt_epi64(high, low) : _mm_cmpgt_epi32(high, low);
   };
   const auto load_columns = [&](int i) {

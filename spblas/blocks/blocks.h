@@ -20,18 +20,9 @@
 #include "common/integers.h"
 #include "common/matrix_view.h"
 #include "common/unroll.h"
+#include "spblas/entries.h"
 
 namespace qvx::spblas {
-
-// Diagonals by their distance from the main one (column less row), from `first` on, `last`
-// excluded.
-struct diagonals {
-  static constexpr i64 far = i64(1) << 61;
-
-  i64 first = -far, last = far;
-
-  bool all() const { return first == -far && last == far; }
-};
 
 // The rows of a sparse matrix of blocks. Rows and columns are those of blocks and count from 0.
 // Some loops know the order when they are compiled; it is a constant<> there.
@@ -65,8 +56,9 @@ struct block_rows {
   // they are stored: whatever they index is moved back by the base.
   template <class Body>
   QVX_INLINE void each_block(i64 row, diagonals which, const Body& body) const {
-    const i64 low = base + row + which.first, last = end(row);
-    const auto count = std::uint64_t(which.last - which.first);
+    // Without a sign, so that the sums may wrap around.
+    const std::uint64_t first = which.first, last_from_first = which.last - first;
+    const i64 last = end(row);
     // The test would take as long as a few products of an element.
     if constexpr (std::is_same_v<Order, constant<1>>)
       if (which.all()) {
@@ -75,7 +67,7 @@ struct block_rows {
       }
     for (i64 p = begin(row); p < last; p++) {
       const i64 column = columns[p];
-      if (std::uint64_t(column - low) < count) body(p, column);
+      if (column - (base + row) - first <= last_from_first) body(p, column);
     }
   }
 
@@ -100,17 +92,6 @@ struct block_rows {
     const i64 rows = std::max<i64>(64 / (order * order), 1);
     for (; first < last; first += rows) body(first, std::min(first + rows, last));
   }
-};
-
-// What a stored value adds in a place: nothing, itself, its conjugate, its negative, or (only on
-// the diagonal of a triangle) a one.
-enum class role { nothing, value, conjugate, negative, one };
-
-// What the values of a triangle stand for: `direct` at (i, j), `mirrored` at (j, i), and one role
-// on the diagonal.
-struct triangle_use {
-  bool lower;
-  role direct, mirrored, diagonal;
 };
 
 // B and C with contiguous rows. They may be one matrix, as long as no row is read and written at
@@ -138,7 +119,7 @@ void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals wh
 
 // For a single block, whose rows B and C begin with.
 template <class T>
-void add_triangle(matrix_view<const T> a, i64 order, triangle_use use, T alpha,
+void add_triangle(matrix_view<const T> a, i64 order, entry_roles roles, T alpha,
                   const dense_operands<T>& to);
 template <class T>
 void solve_triangle(matrix_view<const T> a, i64 order, bool lower, bool unit,

@@ -40,8 +40,8 @@ template <bool Transposed, class T, class I>
 void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use, T alpha,
          const dense_operands<T>& to) {
   if (use == role::nothing) return;
-  if (use == role::negative) alpha = -alpha;
-  const bool conjugate = use == role::conjugate;
+  if (negates(use)) alpha = -alpha;
+  const bool conjugate = conjugates(use);
   const auto add_tiles = [&]<class Order>(const block_rows<T, I, Order>& known) {
     in_tiles<tile_columns<T, Order>>(to, [&](auto columns, const auto& tile) {
       if constexpr (Transposed)
@@ -83,10 +83,10 @@ void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals wh
 }
 
 template <class T>
-void add_triangle(matrix_view<const T> a, i64 order, triangle_use use, T alpha,
+void add_triangle(matrix_view<const T> a, i64 order, entry_roles roles, T alpha,
                   const dense_operands<T>& to) {
   blocks::in_tiles<blocks::narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
-    blocks::add_triangle_rows<columns>(a, order, use, alpha, tile.b, tile.ldb, tile.c, tile.ldc);
+    blocks::add_triangle_rows<columns>(a, order, roles, alpha, tile.b, tile.ldb, tile.c, tile.ldc);
   });
 }
 
@@ -101,11 +101,10 @@ void solve_triangle(matrix_view<const T> a, i64 order, bool lower, bool unit,
 }  // namespace qvx::spblas
 
 // The instances for one element type, in namespace qvx::spblas.
-#define QVX_BLOCK_PRODUCTS(T)                                            \
-  QVX_BLOCK_PRODUCTS_FOR(T, std::int32_t)                                \
-  QVX_BLOCK_PRODUCTS_FOR(T, i64)                                         \
-  template void add_triangle(matrix_view<const T>, i64, triangle_use, T, \
-                             const dense_operands<T>&);                  \
+#define QVX_BLOCK_PRODUCTS(T)                                                                      \
+  QVX_BLOCK_PRODUCTS_FOR(T, std::int32_t)                                                          \
+  QVX_BLOCK_PRODUCTS_FOR(T, i64)                                                                   \
+  template void add_triangle(matrix_view<const T>, i64, entry_roles, T, const dense_operands<T>&); \
   template void solve_triangle(matrix_view<const T>, i64, bool, bool, const dense_operands<T>&);
 #define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                  \
   template void add_products(const block_rows<T, I>&, i64, i64, diagonals, role, T,   \

@@ -8,14 +8,15 @@ namespace qvx::spblas::blocks {
 
 // A row of the block consists of what stands before the diagonal, on it and behind it.
 template <int Columns, class T>
-[[gnu::noinline]] void add_triangle_rows(matrix_view<const T> a, i64 order, triangle_use use,
+[[gnu::noinline]] void add_triangle_rows(matrix_view<const T> a, i64 order, entry_roles roles,
                                          T alpha, const T* b, i64 ldb, T* c, i64 ldc) {
   using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
   // Read as rows: the triangle's own, and those of its mirror image.
-  const matrix_view<const T> before = use.lower ? a : a.transposed(), after = before.transposed();
-  const role first = use.lower ? use.direct : use.mirrored,
-             last = use.lower ? use.mirrored : use.direct;
+  const matrix_view<const T> before = roles.lower() ? a : a.transposed(),
+                             after = before.transposed();
+  const role first = roles.lower() ? roles.own : roles.mirrored,
+             last = roles.lower() ? roles.mirrored : roles.own;
   for (i64 i = 0; i < order; i++) {
     pack<T> row[packs::count] = {};
     const auto add = [&](role r, auto rows, i64 from, i64 to) QVX_INLINE {
@@ -23,17 +24,17 @@ template <int Columns, class T>
       tile<1, Columns, T> sums;
       sums.add(rows.sub(i, from), to - from, b + from * ldb, ldb);
       unroll<packs::count>([&](auto k) QVX_INLINE {
-        const pack<T> sum = sums.sum(0, k, r == role::conjugate);
-        row[k] += r == role::negative ? -sum : sum;
+        const pack<T> sum = sums.sum(0, k, conjugates(r));
+        row[k] += negates(r) ? -sum : sum;
       });
     };
     add(first, before, 0, i);
-    if (use.diagonal == role::one)
+    if (roles.diagonal == role::one)
       unroll<packs::count>([&](auto k) QVX_INLINE {
         row[k] += load<packs::length(k)>(b + i * ldb + k * packs::size);
       });
     else
-      add(use.diagonal, a, i, i + 1);
+      add(roles.diagonal, a, i, i + 1);
     add(last, after, i + 1, order);
     unroll<packs::count>([&](auto k) QVX_INLINE {
       constexpr int length = packs::length(k);

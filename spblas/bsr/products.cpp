@@ -13,35 +13,36 @@ namespace {
 
 struct general {
   static constexpr bool many_columns = true;
-  static meaning of(int base, i64 operation) {
-    if (operation == 1) return meaning::of_all(role::value, role::nothing);
-    if (operation == 0) return meaning::of_all(role::nothing, role::value);
-    const bool known = operation == 2 || base == 1;
-    return meaning::of_all(role::nothing, known ? role::conjugate : role::nothing);
+  static entry_roles of(int base, i64 operation) {
+    if (operation == 1) return {{}, role::value, role::nothing, role::value};
+    if (operation == 0) return {{}, role::nothing, role::value, role::value};
+    const role known = operation == 2 || base == 1 ? role::conjugate : role::nothing;
+    return {{}, role::nothing, known, known};
   }
 };
 
 struct diagonal {
   static constexpr bool many_columns = false;
-  static meaning of(int, i64 stored) {
-    return {{false, role::nothing, role::nothing, stored == 1 ? role::value : role::one},
-            stored != 1};
+  static entry_roles of(int, i64 stored) {
+    if (stored == 1) return {{0, 0}, role::nothing, role::nothing, role::value};
+    return {{}, role::nothing, role::nothing, role::one};
   }
 };
 
 struct skew_symmetric {
   static constexpr bool many_columns = false;
-  static meaning of(int, i64 lower) {
-    return {{lower == 1, role::value, role::negative, role::nothing}};
+  static entry_roles of(int, i64 lower) {
+    return {diagonals::triangle(lower == 1, false), role::value, role::negative, role::nothing};
   }
 };
 
 struct triangular {
   static constexpr bool many_columns = false;
-  static meaning of(int, i64 operation, i64 lower, i64 stored_diagonal) {
+  static entry_roles of(int, i64 operation, i64 lower, i64 stored_diagonal) {
+    const diagonals which = diagonals::triangle(lower == 1, stored_diagonal == 1);
     const role diagonal = stored_diagonal == 1 ? role::value : role::one;
-    if (operation == 1) return {{lower == 1, role::value, role::nothing, diagonal}};
-    return {{lower == 1, role::nothing, role::value, diagonal}};
+    if (operation == 1) return {which, role::value, role::nothing, diagonal};
+    return {which, role::nothing, role::value, diagonal};
   }
 };
 
@@ -50,12 +51,13 @@ struct triangular {
 template <bool Hermitian>
 struct mirrored {
   static constexpr bool many_columns = true;
-  static meaning of(int, i64 operation, i64 lower, i64 with_diagonal) {
-    if (operation < 0 || operation > 2) return meaning::of_all(role::nothing, role::nothing);
+  static entry_roles of(int, i64 operation, i64 lower, i64 with_diagonal) {
+    if (operation < 0 || operation > 2) return {{}, {}, {}, {}};
     const auto conjugated = [](bool yes) { return yes ? role::conjugate : role::value; };
-    return {{lower == 1, conjugated(operation == 2 || (Hermitian && operation == 1)),
-             conjugated(operation == 2 || (Hermitian && operation == 0)),
-             with_diagonal ? conjugated(operation == 2) : role::nothing}};
+    return {diagonals::triangle(lower == 1, with_diagonal),
+            conjugated(operation == 2 || (Hermitian && operation == 1)),
+            conjugated(operation == 2 || (Hermitian && operation == 0)),
+            with_diagonal ? conjugated(operation == 2) : role::nothing};
   }
 };
 
@@ -64,23 +66,24 @@ struct kernel {
   static void multiply(const Codes*... codes, const I* mb, const I* n, const I* lb, const T* alpha,
                        const T* values, const I* columns, const I* row_begin, const I* row_end,
                        const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
-    const meaning means = Kind::of(Base, *codes...);
+    const entry_roles roles = Kind::of(Base, *codes...);
     const i64 rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
     if (rows < 1 || count < 1 || *lb < 1) return;
     const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
+    const bool whole = roles.which.all(), only_ones = whole && roles.diagonal == role::one;
     const auto work = [&](i64, i64, const dense_operands<T>& to) {
-      if (means.whole && means.diagonal == role::one)
+      if (only_ones)
         for (i64 i = 0; i < rows * a.order; i++)
           add_multiple(*alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
       else
-        add_product(a, 0, rows, means, *alpha, to);
+        add_product(a, 0, rows, roles, *alpha, to);
     };
     if (count == 1) return work(0, 0, {b, 1, c, 1, 1});
     const dense_operands<T> to{b, *ldb, c, *ldc, count};
     if (Base == 0) return work(0, 0, to);
     const i64 length = a.order * rows;
-    const i64 width = means.whole ? a.order * a.count_columns(rows) : length;
-    const bool direct = means.direct != role::nothing;
+    const i64 width = whole ? a.order * a.count_columns(rows) : length;
+    const bool direct = roles.own != role::nothing;
     in_panels(
         to, [=] { return direct ? width : length; }, direct ? length : width, length + width, work);
   }
@@ -99,7 +102,7 @@ void gemvout_par(const I* first, const I* last, const void*, const I* lb, const 
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
   const i64 from = *first - i64(1);
   std::fill_n(y + from * a.order, (*last - from) * a.order, T(0));
-  add_product(a, from, *last, meaning::of_all(role::value, role::nothing), T(1), {x, 1, y, 1, 1});
+  add_product(a, from, *last, entry_roles(name), T(1), {x, 1, y, 1, 1});
 }
 
 // y += alpha*A*x for a symmetric matrix. With an upper triangle x and y begin at the slice's rows.
@@ -110,8 +113,7 @@ void mvout_par(const I* first, const I* last, const void*, const I* lb, const T*
   if (*last < *first || *lb < 1) return;
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
   const i64 from = *first - i64(1), skipped = name.lower() ? 0 : from * a.order;
-  add_product(a, from, *last, {{name.lower(), role::value, role::value, role::value}}, *alpha,
-              {x - skipped, 1, y - skipped, 1, 1});
+  add_product(a, from, *last, entry_roles(name), *alpha, {x - skipped, 1, y - skipped, 1, 1});
 }
 
 template <int Base>

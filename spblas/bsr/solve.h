@@ -23,8 +23,7 @@ template <class T, class I>
 void solve(const block_rows<T, I>& a, i64 rows, triangular_system system,
            const dense_operands<T>& x) {
   // The blocks beside the diagonal that belong to T.
-  const diagonals beside =
-      system.lower != system.transposed ? diagonals{.last = 0} : diagonals{.first = 1};
+  const diagonals beside = diagonals::triangle(system.lower != system.transposed, false);
   for (i64 k = 0; k < rows; k++) {
     const i64 i = system.lower ? k : rows - 1 - k, diagonal = find_diagonal(a, i);
     if (!system.transposed) add_products(a, i, i + 1, beside, role::negative, T(1), x);

@@ -9,8 +9,9 @@ namespace {
 template <kernel_name name, class T, class I>
 void add_to_vector(coordinates<const T, const I> a, i64 begin, i64 end, const T* alpha, const T* x,
                    T* y) {
+  constexpr entry_roles roles(name);
   if (begin < end)
-    add_product<1, name.mirrors(), T, I>(name, a, begin, end, *alpha,
+    add_product<1, name.mirrors(), T, I>(roles, a, begin, end, *alpha,
                                          dense_matrix<const T, false>(x, 0, a.base),
                                          dense_matrix<T, false>(y, 0, a.base));
 }
@@ -40,7 +41,7 @@ void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I
 // C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows,
 // and the diagonal `units` ones that aren't stored.
 template <bool RowsContiguous, bool Mirrors, class T, class I>
-void multiply_columns(kernel_name name, coordinates<const T, const I> a, i64 count, T alpha,
+void multiply_columns(entry_roles roles, coordinates<const T, const I> a, i64 count, T alpha,
                       dense_matrix<const T, RowsContiguous> b, T beta,
                       dense_matrix<T, RowsContiguous> c, i64 first, i64 last, i64 rows, i64 units) {
   each_line(
@@ -49,7 +50,7 @@ void multiply_columns(kernel_name name, coordinates<const T, const I> a, i64 cou
   in_blocks<size>(
       last,
       [&]<int Columns>(constant<Columns>, i64 column) {
-        add_product<Columns, Mirrors, T, I>(name, a, 0, count, alpha, b.from(column),
+        add_product<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
                                             c.from(column));
       },
       first);
@@ -68,7 +69,7 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
   constexpr int base = name.first_index();
   const bool only_units = name.kind == 'd' && name.unit();  // without a look at the entries
   multiply_columns<by_rows, name.mirrors(), T, I>(
-      name, {values, rows, columns, base}, only_units ? 0 : *count, *alpha,
+      entry_roles(name), {values, rows, columns, base}, only_units ? 0 : *count, *alpha,
       dense_matrix<const T, by_rows>(b, *ldb, base), *beta, dense_matrix<T, by_rows>(c, *ldc, base),
       *first - i64(1), *last, name.kind == 't' ? *k : *m, name.unit() ? *m : 0);
 }
@@ -85,8 +86,8 @@ void general_by_rows(const I* first, const I* last, const I* m, const I* k, cons
   in_blocks<4 * qvx::width<T>>(
       width,
       [&]<int Columns>(constant<Columns>, i64 column) {
-        add_product<Columns, false, T, I>("1ng__f", {values, rows, columns, 1}, 0, *count, *alpha,
-                                          from.from(column), to.from(column));
+        add_product<Columns, false, T, I>(entry_roles("1ng__f"), {values, rows, columns, 1}, 0,
+                                          *count, *alpha, from.from(column), to.from(column));
       },
       *first - i64(1));
   // A few columns at a time: each would read most of the sums' memory anew.

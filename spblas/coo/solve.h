@@ -5,7 +5,7 @@
 #include "common/pivot.h"
 #include "spblas/conversion/compressed.h"
 #include "spblas/csr/solve.h"
-#include "spblas/names.h"
+#include "spblas/entries.h"
 
 namespace qvx::spblas::coo {
 
@@ -37,9 +37,10 @@ struct triangle_by_rows {
       const auto diagonal = [&] {
         for (I i = 0; i < n && !name.unit(); i++) visit(i, i, 0);
       };
+      const diagonals beside = diagonals::triangle(name.lower(), false);
       if (!name.lower()) diagonal();
       for (i64 e = 0; e < count; e++)
-        if (a.rows[e] != a.columns[e] && name.takes(a.rows[e], a.columns[e]))
+        if (beside.has(i64(a.columns[e]) - a.rows[e]))
           visit(I(a.rows[e] - a.base), I(a.columns[e] - a.base), e);
       if (name.lower()) diagonal();
     };
@@ -66,6 +67,7 @@ struct triangle_by_rows {
 template <class T, class I, class B>
 void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count, i64 n, i64 first,
                     i64 last, const B& b) {
+  const diagonals beside = diagonals::triangle(name.lower(), false);
   const auto value = [&](i64 e) { return name.conjugates() ? conj(a.values[e]) : a.values[e]; };
   for (i64 step = 0; step < n; step++) {
     const i64 i = a.base + (name.lower() ? step : n - 1 - step);
@@ -73,8 +75,7 @@ void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count
     for (i64 k = 0; k < count; k++) {
       // The order in which sorted rows are solved.
       const i64 e = name.lower() ? k : count - 1 - k;
-      if (a.rows[e] != i || a.rows[e] == a.columns[e] || !name.takes(a.rows[e], a.columns[e]))
-        continue;
+      if (a.rows[e] != i || !beside.has(a.columns[e] - i)) continue;
       const factor<T> f(value(e));
       for (i64 j = first; j < last; j++)
         b.template store<1>(i, j,

@@ -4,37 +4,10 @@
 #include <algorithm>
 
 #include "spblas/blocks/blocks.h"
-#include "spblas/names.h"
 #include "spblas/panels.h"
 #include "spblas/vectors.h"
 
 namespace qvx::spblas::csr {
-
-// What the letters of a kernel's name say about the stored entries: those on the diagonals `own`
-// add to their own row of C, those on `mirrored` to the row that is their column.
-struct dense_rule {
-  diagonals own, mirrored;
-  role direct = role::nothing, transposed = role::nothing;
-
-  explicit dense_rule(kernel_name name) {
-    const auto triangle = [&](bool with_diagonal) {
-      return name.lower() ? diagonals{.last = with_diagonal} : diagonals{.first = !with_diagonal};
-    };
-    if (name.kind == 'd')
-      own = {0, 1};
-    else if (name.kind != 'g')
-      own = triangle(name.diagonal == 'n');
-    mirrored = name.mirrors() ? triangle(false) : own;
-
-    // The transpose of a Hermitian matrix is its conjugate, and of a diagonal one itself.
-    const bool conjugate = name.mirrors() ? name.operation != 'n' : name.conjugates();
-    const bool turned = name.transposes() && !name.mirrors() && name.kind != 'd';
-    const bool identity = name.kind == 'd' && name.unit();
-    const auto conjugated = [](bool yes) { return yes ? role::conjugate : role::value; };
-    if (!turned && !identity) direct = conjugated(conjugate);
-    if (turned || name.mirrors()) transposed = conjugated(conjugate != (name.kind == 'h'));
-  }
-};
 
 // A kernel's arguments. The slice, from `first` on, `last` excluded, is one of columns, or of rows
 // where A is general and the rows of B and C are contiguous.
@@ -55,10 +28,10 @@ struct dense_arguments {
 template <class T, class I>
 [[gnu::noinline]] void multiply(const kernel_name& name, const dense_arguments<T, I>& given) {
   if (given.last <= given.first) return;
-  const dense_rule rule(name);
+  const entry_roles roles(name);
   const T alpha = *given.alpha, beta = *given.beta;
-  const bool scatters = rule.transposed != role::nothing;
-  const bool transposed = scatters && rule.direct == role::nothing;
+  const bool scatters = roles.mirrored != role::nothing;
+  const bool transposed = scatters && roles.own == role::nothing;
   const bool by_rows = name.layout == 'c';
 
   dense_operands<T> to{given.b, *given.ldb, given.c, *given.ldc, given.last - given.first};
@@ -74,7 +47,7 @@ template <class T, class I>
   if (c_rows < 1 || to.columns < 1) return;
 
   // An identity has no arrays, and neither has a matrix without rows.
-  const bool stored = rows > 0 && (scatters || rule.direct != role::nothing);
+  const bool stored = rows > 0 && (scatters || roles.own != role::nothing);
   const block_rows<T, I> a{given.values,
                            given.columns,
                            given.row_begin,
@@ -88,9 +61,8 @@ template <class T, class I>
     for (i64 i = from; i < end; i++) scale(to.columns, beta, to.c + i * to.ldc);
   };
   const auto add_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
-    add_products(a, from, end, rule.own, rule.direct, alpha, to);
-    add_transposed(a, from, end, rule.mirrored, rule.transposed, name.kind == 'a' ? -alpha : alpha,
-                   to);
+    add_products(a, from, end, roles.which, roles.own, alpha, to);
+    add_transposed(a, from, end, roles.mirrored_diagonals(), roles.mirrored, alpha, to);
     for (i64 i = from; name.unit() && i < end; i++)
       add_multiple(alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
   };

@@ -8,13 +8,13 @@
 namespace qvx::spblas::csr {
 
 // The products of a row, as far as its entries count.
-template <part Part, class T, class I>
-QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, i64 row, I limit, const T* x) {
+template <diagonals Which, class T, class I>
+QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, i64 row, const T* x) {
   row_sum<T> sum;
   i64 k = a.begin(row);
   const i64 end = a.end(row);
   const auto add_one = [&](i64 k) QVX_INLINE {
-    if (counts<Part>(a.columns[k], limit)) [[likely]]
+    if (Which.has(a.columns[k] - row)) [[likely]]
       sum.add_one(a.values + k, x + a.columns[k]);
   };
   if constexpr (width<T> == 1) {
@@ -24,26 +24,23 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, i64 row, I limit, const T
     for (i64 odd = (end - k) % width<T>; odd > 0; odd--) add_one(k++);
     for (; k != end; k += width<T>) {
       const pack<T> v = load(a.values + k), at_columns = gather(x, a.columns + k);
-      if constexpr (Part == part::all)
+      if constexpr (Which.all())
         sum.add(v, at_columns);
       else
-        sum.add(v, at_columns, mask_of<Part, T>(a.columns + k, limit));
+        sum.add(v, at_columns, mask_of<Which, T>(a.columns + k, row));
     }
   }
   return sum;
 }
 
 // y := alpha*op(A)*x + beta*y for the rows from first on, `last` excluded.
-template <part Part, class T, class I>
+template <diagonals Which, class T, class I>
 void gather_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool unit, T alpha,
                     const T* x, T beta, T* y) {
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
   const bool large = a.is_large(first, last);
-  const auto sum = [&](i64 r) QVX_INLINE {
-    const I limit = I(r + margin<Part>(unit));
-    return sum_row<Part>(a, r, limit, x);
-  };
+  const auto sum = [&](i64 r) QVX_INLINE { return sum_row<Which>(a, r, x); };
   const auto finish = [&]<int Count>(i64 r, pack<T> ax) QVX_INLINE {
     if (unit) ax += load<Count>(x + r);
     ax = by_alpha * ax;

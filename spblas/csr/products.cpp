@@ -21,15 +21,16 @@ void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alp
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
   const i64 from = *first - i64(1) + base, to = *last + i64(base);
   x -= base, y -= base;
+  constexpr entry_roles roles(name);
   if constexpr (name.mirrors()) {
     // Upper symmetric matrices with a stored diagonal get x and y from the slice's first row on.
     if constexpr (name.kind == 's' && name.operation == 'n' && !name.lower() && !name.unit())
       x -= from - base, y -= from - base;
-    mirror_product<part_of(name), mirror_rule::named(name)>(a, from, to, *alpha, x, y);
+    mirror_product<roles>(a, from, to, *alpha, x, y);
   } else if constexpr (name.transposes()) {
-    scatter_product<part_of(name)>(a, from, to, name.conjugates(), false, *alpha, x, y);
+    scatter_product<roles.which>(a, from, to, name.conjugates(), false, *alpha, x, y);
   } else {
-    gather_product<part_of(name)>(a, from, to, name.conjugates(), name.unit(), *alpha, x, *beta, y);
+    gather_product<roles.which>(a, from, to, name.conjugates(), name.unit(), *alpha, x, *beta, y);
   }
 }
 
@@ -44,8 +45,8 @@ void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I*
     if (*m < 1) return;
     constexpr int base = name.first_index();
     const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-    scatter_product<part_of(name)>(a, base, *m + i64(base), name.conjugates(), name.unit(), *alpha,
-                                   x - base, y - base);
+    scatter_product<entry_roles(name).which>(a, base, *m + i64(base), name.conjugates(),
+                                             name.unit(), *alpha, x - base, y - base);
   }
 }
 
@@ -66,8 +67,8 @@ void csrsymmvs(const I*, const I* n, const T* values, const I* columns, const I*
   if (*n < 1) return;
   const I first = row_pointers[0];
   const csr_rows<T, I> a(values + first, columns + first, row_pointers, row_pointers + 1, *base);
-  mirror_product<part::elsewhere, mirror_rule::named("0nslnc")>(a, a.base, a.base + *n, T(1),
-                                                                x - a.base, y - a.base);
+  constexpr entry_roles symmetric({}, role::value, role::value, role::value);
+  mirror_product<symmetric>(a, a.base, a.base + *n, T(1), x - a.base, y - a.base);
 }
 
 }  // namespace

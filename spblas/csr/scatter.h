@@ -7,7 +7,7 @@ namespace qvx::spblas::csr {
 
 // y += alpha * transpose(A) * x for the rows from first on, `last` excluded. The entries go one
 // after the other, because a column may occur twice.
-template <part Part, class T, class I>
+template <diagonals Which, class T, class I>
 void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool unit, T alpha,
                      const T* x, T* y) {
   const bool large = a.is_large(first, last);
@@ -17,10 +17,9 @@ void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool
     if (begin >= end && !unit) continue;
     const T t = alpha * x[r];
     const factor<T> by_t(t, conjugate);
-    const I limit = I(r + margin<Part>(unit));
     for (i64 k = begin; k < end; k++) {
       const I column = a.columns[k];
-      if (counts<Part>(column, limit)) add_product(by_t, a.values[k], y[column]);
+      if (Which.has(column - r)) add_product(by_t, a.values[k], y[column]);
     }
     if (unit) y[r] += t;
   }

@@ -10,34 +10,11 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "spblas/entries.h"
 #include "spblas/formats.h"
-#include "spblas/names.h"
 #include "spblas/pack.h"
 
 namespace qvx::spblas::dia {
-
-// Whether there is a term, and what it takes of the values.
-struct use {
-  bool present, conjugate, negative;
-};
-
-constexpr use plain_of(kernel_name name) {
-  const char op = name.operation;
-  return {name.mirrors() || !name.transposes(), op == 'c' || (op == 't' && name.kind == 'h'),
-          op == 't' && name.kind == 'a'};
-}
-constexpr use turned_of(kernel_name name) {
-  const char op = name.operation;
-  return {name.mirrors() || name.transposes(), op == 'c' || (op == 'n' && name.kind == 'h'),
-          op != 't' && name.kind == 'a'};
-}
-
-// Whether a diagonal counts. Transposed skew-symmetric kernels are named after the other triangle.
-template <class I>
-constexpr bool takes_diagonal(kernel_name name, I distance) {
-  const bool other = name.kind == 'a' && name.operation == 't';
-  return other ? name.takes(distance, I(0)) : name.takes(I(0), distance);
-}
 
 // One term for the rows from first on, `last` excluded. All arrays are indexed by the row.
 template <class T, class Multiplier>
@@ -61,25 +38,24 @@ struct product_terms {
   // visit(term) in the order in which the diagonals are stored.
   template <class Visit>
   void each(Visit&& visit) const {
-    const use plain = plain_of(name), turned = turned_of(name);
+    const entry_roles roles(name);
     const i64 beyond = std::max(m, k);  // the matrix, and where sums might overflow
     for (i64 d = 0; d < count; d++) {
       const i64 s = a.offsets[d];
-      if (!takes_diagonal(name, s) || s <= -beyond || s >= beyond) continue;
+      if (!roles.which.has(s) || s <= -beyond || s >= beyond) continue;
       const T* const values = &a.at(0, d);
-      const auto add = [&](use taken, const T* values, i64 distance, i64 rows, i64 columns) {
-        const factor<T> multiplier(taken.negative ? -alpha : alpha, taken.conjugate);
+      const auto add = [&](role r, const T* values, i64 distance, i64 rows, i64 columns) {
+        if (r == role::nothing) return;
         const i64 first = std::max<i64>(0, -distance);
         const i64 last = std::min(rows, columns - distance);
-        if (first < last) visit(term_type{multiplier, values, distance, first, last});
+        if (first < last) visit(term_type{factor_for(r, alpha), values, distance, first, last});
       };
-      if (name.mirrors() && s == 0) {  // as it is stored, also where the matrix is transposed
-        add({true, name.operation == 'c', false}, values, 0, m, k);
+      if (name.mirrors() && s == 0) {
+        add(roles.diagonal, values, 0, m, k);
         continue;
       }
-      if (plain.present) add(plain, values, s, m, k);
-      if (turned.present)
-        add(turned, values - s, -s, name.mirrors() ? k : m, name.mirrors() ? m : k);
+      add(roles.own, values, s, m, k);
+      add(roles.mirrored, values - s, -s, name.mirrors() ? k : m, name.mirrors() ? m : k);
     }
   }
 };
