@@ -104,6 +104,20 @@ inline P interleave_high(P a, P b) {
     return (P)_mm_unpackhi_pd((__m128d)a, (__m128d)b);
 }
 
+// The even or the odd places of two packs: of complex elements, the real or the imaginary parts.
+inline __m128 even_places(__m128 a, __m128 b) {
+  return _mm_shuffle_ps(a, b, 0x88);
+}
+inline __m128 odd_places(__m128 a, __m128 b) {
+  return _mm_shuffle_ps(a, b, 0xDD);
+}
+inline __m128d even_places(__m128d a, __m128d b) {
+  return interleave_low<8>(a, b);
+}
+inline __m128d odd_places(__m128d a, __m128d b) {
+  return interleave_high<8>(a, b);
+}
+
 // The elements *at(0), *at(1), ... of a pack, wherever they lie: the first `Count`, then zeros.
 template <int Count, class At>
 QVX_INLINE inline auto gather(At at) {

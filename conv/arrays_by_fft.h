@@ -1,8 +1,8 @@
 // Convolutions of two and more dimensions by way of the core's transforms.
 #pragma once
 
+#include "common/memory.h"
 #include "conv/convolution.h"
-#include "conv/memory.h"
 #include "fft_engine/convolution.h"
 #include "qvx/conv_core.h"
 #include "qvx/dfti.h"
@@ -100,11 +100,11 @@ i32 arrays_by_fft(const convolution<T>& c) {
   cycle = dense(cycle);
   const i64 points = size(cycle.rank, cycle.length);
 
-  const work_array<value> x(points), y(points);
-  work_array<W> reals;
-  if constexpr (!is_complex<W>) reals = work_array<W>(points);
+  const lasting<value> x(points), y(points);
+  lasting<W> reals;
+  if constexpr (!is_complex<W>) reals = lasting<W>(points);
   if (!x || !y || !(is_complex<W> || reals)) return no_memory;
-  const auto values_of = [&](const work_array<value>& spectrum) {
+  const auto values_of = [&](const lasting<value>& spectrum) {
     if constexpr (is_complex<W>)
       return array<W>(cycle, spectrum.get());
     else
@@ -112,8 +112,7 @@ i32 arrays_by_fft(const convolution<T>& c) {
   };
 
   array_transform<W> transform(cycle);
-  const auto load_and_transform = [&](const array<const T>& from,
-                                      const work_array<value>& spectrum) {
+  const auto load_and_transform = [&](const array<const T>& from, const lasting<value>& spectrum) {
     if constexpr (!is_complex<W>)
       in_shares(points, [&](i64 begin, i64 end) {
         std::fill(spectrum.get() + begin, spectrum.get() + end, value(0));

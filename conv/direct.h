@@ -1,9 +1,9 @@
 // Correlations and convolutions by direct sums.
 #pragma once
 
+#include "common/memory.h"
 #include "conv/convolution.h"
 #include "conv/line.h"
-#include "conv/memory.h"
 #include "conv/planes.h"
 
 namespace qvx::conv {
@@ -16,8 +16,8 @@ inline bool is_dense(const shape& s) {
 
 // Replaces an array by a dense copy; false without memory for one.
 template <class T>
-bool make_dense(array<const T>& x, work_array<T>& memory) {
-  memory = work_array<T>(x.size());
+bool make_dense(array<const T>& x, lasting<T>& memory) {
+  memory = lasting<T>(x.size());
   if (!memory) return false;
   const array<T> copied(dense(x), memory.get());
   copy(x, copied);
@@ -47,7 +47,7 @@ i32 add_up(const correlation<T>& c, layout strided) {
 template <class T, class W>
 i32 correlate_directly(correlation<T> c) {
   const double x = double(c.x.size()), y = double(c.y.size()), z = double(c.z.size());
-  work_array<T> x_memory, y_memory;
+  lasting<T> x_memory, y_memory;
   if (2 * y <= z * x && 2 * x <= z * y) {
     if (!is_dense(c.x) && !make_dense(c.x, x_memory)) return no_memory;
     if (!is_dense(c.y) && !make_dense(c.y, y_memory)) return no_memory;
@@ -63,7 +63,7 @@ i32 convolve_directly(const convolution<T>& both) {
   for (int d = 0; d < c.x.rank; d++) c.start[d] -= c.x.length[d] - 1;
   c.x = c.x.flipped();
   const bool often = double(c.z.size()) * double(c.x.size()) > 2 * double(c.y.size());
-  work_array<T> x_memory, y_memory;
+  lasting<T> x_memory, y_memory;
   if (!make_dense(c.x, x_memory)) return no_memory;
   if (often && !is_dense(c.y) && !make_dense(c.y, y_memory)) return no_memory;
   return add_up<T, W>(c, layout::strided_convolution);

@@ -1,9 +1,9 @@
 // Convolutions of two long lines by way of transforms.
 #pragma once
 
+#include "common/memory.h"
 #include "conv/convolution.h"
 #include "conv/line_plans.h"
-#include "conv/memory.h"
 #include "fft_engine/convolution.h"
 
 namespace qvx::conv {
@@ -16,7 +16,7 @@ class line_transform {
       : length_(length),
         spec_(plans.of<real_of<W>>().get(is_complex<W> ? fft_kind::complex : fft_kind::real,
                                          length)) {
-    if (spec_) work_ = work_array<char>(fft_dft_spec_line_size(*spec_));
+    if (spec_) work_ = lasting<char>(fft_dft_spec_line_size(*spec_));
   }
 
   explicit operator bool() const { return bool(work_); }
@@ -49,7 +49,7 @@ class line_transform {
 
   i64 length_;
   const fft_dft_spec<real_of<W>>* spec_;
-  work_array<char> work_;
+  lasting<char> work_;
 };
 
 // to[i] = x(first + i), with zeros where x has no element.
@@ -75,7 +75,7 @@ i32 line_by_fft(const convolution<T>& c, line_plans& plans) {
 
   // Once there is memory nothing can fail, and z may be written.
   const line_transform<W> transform(length, plans);
-  const work_array<W> filter(length), part(length);
+  const lasting<W> filter(length), part(length);
   if (!transform || !filter || !part) return transform_failed;
   load_part(x, 0, length, filter.get());
   transform.forward(filter.get());

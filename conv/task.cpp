@@ -3,8 +3,8 @@
 #include <new>
 
 #include "common/export.h"
+#include "common/memory.h"
 #include "conv/line_plans.h"
-#include "conv/memory.h"
 
 namespace qvx::conv {
 namespace {
@@ -30,8 +30,8 @@ constexpr vector_field z_shape = {&conv_task::z_shape, &conv_task::z_shape_store
 constexpr vector_field x_stride = {&conv_task::x_stride, &conv_task::x_stride_store};
 
 // Null when there was no memory.
-work_array<task_record> new_record() {
-  work_array<task_record> record(1, 4096);
+lasting<task_record> new_record() {
+  lasting<task_record> record(1, 4096);
   if (record) new (record.get()) task_record{};
   return record;
 }
@@ -41,7 +41,7 @@ i32 new_task_with_x(conv_task** handle, i32 kind, i32 aux_code, i32 mode, i32 do
                     const void* x, const i32* x_strides) {
   if (!handle) return null_argument;
   if (rank > most_dimensions) return bad_rank;
-  work_array<task_record> record = new_record();
+  lasting<task_record> record = new_record();
   if (!record) return no_task_memory;
   conv_task& task = record[0];
   task.kind = kind;
@@ -97,7 +97,7 @@ i32 edit_task(conv_task* task, i32 setting, const i32* value) {
 i32 copy_task(conv_task** handle, conv_task* source) {
   if (!handle || !source) return null_argument;
   if (source->status) return source->status;
-  work_array<task_record> record = new_record();
+  lasting<task_record> record = new_record();
   if (!record) return no_task_memory;
   conv_task& copy = record[0];
   copy = *source;
@@ -119,10 +119,10 @@ i32 delete_task(conv_task** handle) {
   if (task->internal_buffer) {
     if (!task->release_routine || task->release_routine(task, task->internal_buffer))
       result = attachment_not_released;
-    if (task->internal_buffer) conv_memory::give_back(task->internal_buffer);
+    if (task->internal_buffer) lasting_memory::give_back(task->internal_buffer);
   }
   task->~task_record();
-  conv_memory::give_back(task);
+  lasting_memory::give_back(task);
   *handle = nullptr;
   return result;
 }

@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "blas/level1/search.h"
+#include "common/each_pack.h"
 #include "common/matrix_view.h"
 #include "common/pivot.h"
-#include "lapack/each_pack.h"
 
 namespace qvx::lapack {
 

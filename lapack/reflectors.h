@@ -3,7 +3,7 @@
 
 #include "blas/level2/general.h"
 #include "blas/level3/triangular/panel.h"
-#include "lapack/each_pack.h"
+#include "common/each_pack.h"
 
 namespace qvx::lapack {
 

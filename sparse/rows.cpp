@@ -1,4 +1,5 @@
 // Single rows of products and sums of sparse matrices.
+#include "common/each_pack.h"
 #include "sparse/names.h"
 #include "spblas/conversion/values.h"
 #include "spblas/pack.h"
@@ -52,15 +53,6 @@ void csrmultcsr_notr_row(I* position_map, I row_index, const void*, const void*,
     }
   }
   for (I q = begin; q < end; q++) position_map[c_cols[q] - c_base] = 0;
-}
-
-// body(constant<count>, position) for the values of an entry, as many at once as a pack holds.
-template <class T, class Body>
-QVX_INLINE inline void each_pack(i64 size, const Body& body) {
-  i64 t = 0;
-  for (; t + width<T> <= size; t += width<T>) body(constant<width<T>>(), t);
-  if constexpr (width < T >> 1)
-    for (; t < size; t++) body(constant<1>(), t);
 }
 
 // What becomes of an entry of A or B in alpha*A + B.

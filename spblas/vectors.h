@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "common/integers.h"
+#include "common/each_pack.h"
 #include "spblas/pack.h"
 
 namespace qvx::spblas {
@@ -16,18 +16,17 @@ void scale(i64 n, T beta, T* y) {
     return;
   }
   const factor<T> by_beta(beta);
-  i64 i = 0;
-  for (; i + width<T> <= n; i += width<T>) store(y + i, by_beta * load(y + i));
-  for (; i < n; i++) store<1>(y + i, by_beta * load<1>(y + i));
+  each_pack<T>(
+      n, [&](auto count, i64 i) QVX_INLINE { store<count>(y + i, by_beta * load<count>(y + i)); });
 }
 
 // y += alpha*x
 template <class T>
 void add_multiple(T alpha, const T* x, i64 n, T* y) {
   const factor<T> by_alpha(alpha);
-  i64 i = 0;
-  for (; i + width<T> <= n; i += width<T>) store(y + i, load(y + i) + by_alpha * load(x + i));
-  for (; i < n; i++) add_product(by_alpha, x[i], y[i]);
+  each_pack<T>(n, [&](auto count, i64 i) QVX_INLINE {
+    store<count>(y + i, load<count>(y + i) + by_alpha * load<count>(x + i));
+  });
 }
 
 // y += output(0) + output(1) + ..., strictly in this order. y is taken in stretches that stay in

@@ -78,13 +78,7 @@ QVX_INLINE inline auto load_lanes(const T* first, Stride stride, bool conjugate)
       constexpr int half = std::min(width<T>, count);
       const auto x = load(constant<half>{}, first);
       const auto y = half < count ? load(constant<count - half>{}, first + half * stride) : x;
-      V re, im;
-      if constexpr (sizeof(real_of<T>) == 8) {
-        re = _mm_unpacklo_pd(x, y), im = _mm_unpackhi_pd(x, y);
-      } else {
-        re = widen(_mm_shuffle_ps(x, y, _MM_SHUFFLE(2, 0, 2, 0)));
-        im = widen(_mm_shuffle_ps(x, y, _MM_SHUFFLE(3, 1, 3, 1)));
-      }
+      const V re = widen(even_places(x, y)), im = widen(odd_places(x, y));
       return complex<V>{re, conjugate ? -im : im};
     }
   }

@@ -15,20 +15,12 @@
 namespace qvx::dft {
 namespace {
 
-// Tables that live as long as a commit.
-struct commit_memory {
-  static void* take(std::uint64_t bytes, std::int32_t alignment) {
-    return qvx_serv_malloc(bytes, alignment);
-  }
-  static void give_back(void* block) { qvx_serv_free(block); }
-};
-
 template <class R>
 struct chirp_data {
   i64 length = 0;
   i64 size = 0;                          // of the convolution, a power of two
   dft_descriptor* transforms = nullptr;  // of this size, in place
-  buffer<complex<R>, commit_memory> chirp, spectrum;
+  lasting<complex<R>> chirp, spectrum;
 
   ~chirp_data() {
     if (transforms) transforms->free(transforms);
@@ -40,8 +32,8 @@ struct chirp_data {
     if (const auto status = create_1d(&transforms, precision_of<R>, complex_domain, size))
       return status;
     if (const auto status = transforms->method_table->commit(transforms)) return status;
-    chirp = buffer<complex<R>, commit_memory>(length);
-    spectrum = buffer<complex<R>, commit_memory>(size);
+    chirp = lasting<complex<R>>(length);
+    spectrum = lasting<complex<R>>(size);
     if (!chirp || !spectrum) return no_memory;
     std::fill_n(spectrum.get(), size, complex<R>(0));
     const roots_of_unity root(2 * length);

@@ -51,10 +51,7 @@ template <class R>
 QVX_INLINE inline planar<R> load_interleaved(const void* from) {
   const auto* reals = static_cast<const R*>(from);
   const pack<R> a = load(reals), b = load(reals + width<R>);
-  if constexpr (width<R> == 2)
-    return {interleave_low<8>(a, b), interleave_high<8>(a, b)};
-  else
-    return {_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD)};
+  return {even_places(a, b), odd_places(a, b)};
 }
 template <class R>
 QVX_INLINE inline void store_interleaved(void* to, planar<R> z) {

@@ -77,10 +77,7 @@ QVX_INLINE inline pairs<V> take_pairs(const R* from) {
     return {from[0], from[1]};
   } else {
     const V a = load(from), b = load(from + width<R>);
-    if constexpr (width<R> == 2)
-      return {interleave_low<8>(a, b), interleave_high<8>(a, b)};
-    else
-      return {_mm_shuffle_ps(a, b, 0x88), _mm_shuffle_ps(a, b, 0xDD)};
+    return {even_places(a, b), odd_places(a, b)};
   }
 }
 template <class V, class R>

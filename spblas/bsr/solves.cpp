@@ -1,5 +1,6 @@
 // Solving with a triangle of a block matrix, stored by rows (BSR) or by columns (BSC), and dividing
 // by its diagonal. The solutions replace the right-hand sides.
+#include "common/each_pack.h"
 #include "common/pivot.h"
 #include "spblas/bsr/matrix.h"
 #include "spblas/bsr/solve.h"
@@ -30,9 +31,9 @@ void gauss(const I* lower, const I* stored_diagonal, const I* mb, const I* nrhs,
 template <class T>
 void divide(T divisor, T* x, i64 count) {
   const pivot<T> by(divisor);
-  i64 k = 0;
-  for (; k + width<T> <= count; k += width<T>) store(x + k, by.divide(load(x + k), width<T>));
-  for (; k < count; k++) store<1>(x + k, by.divide(load<1>(x + k), 1));
+  each_pack<T>(count, [&](auto length, i64 k) QVX_INLINE {
+    store<length>(x + k, by.divide(load<length>(x + k), length));
+  });
 }
 
 // From base 1 there is one right-hand side, whatever their number says.
