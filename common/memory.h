@@ -27,14 +27,17 @@ struct lasting_memory {
 };
 
 // An array from the core's memory, not initialised. It is null when the request was refused, and
-// only then: at least one element is asked for.
+// only then: at least one element is asked for. Counts whose bytes don't fit 64 bits are refused
+// here, negative ones too: they are products that have overflowed.
 template <class T, class Memory = call_memory>
 class buffer {
  public:
   buffer() = default;
-  explicit buffer(i64 count, std::int32_t alignment = 128)
-      : data_(static_cast<T*>(
-            Memory::take(std::uint64_t(std::max<i64>(count, 1)) * sizeof(T), alignment))) {}
+  explicit buffer(i64 count, std::int32_t alignment = 128) {
+    std::uint64_t bytes;
+    if (!__builtin_mul_overflow(count, sizeof(T), &bytes))
+      data_ = static_cast<T*>(Memory::take(std::max(bytes, sizeof(T)), alignment));
+  }
   buffer(buffer&& other) noexcept : data_(std::exchange(other.data_, nullptr)) {}
   buffer& operator=(buffer&& other) noexcept {
     std::swap(data_, other.data_);
