@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 
 #include "common/integers.h"
 #include "qvx/conv.h"
@@ -16,11 +17,12 @@ struct shape {
   i64 length[most_dimensions], stride[most_dimensions];
 };
 
-// The number of elements. What fits in no memory counts as 2^59: too much to ask for, too.
+// The number of elements. What doesn't fit counts as the largest number: too much to ask for, too.
 inline i64 size(int rank, const i64* length) {
   i64 product = 1;
   for (int d = 0; d < rank; d++)
-    if (__builtin_mul_overflow(product, length[d], &product)) return i64(1) << 59;
+    if (__builtin_mul_overflow(product, length[d], &product))
+      return std::numeric_limits<i64>::max();
   return product;
 }
 

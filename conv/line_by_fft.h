@@ -74,9 +74,10 @@ i32 line_by_fft(const convolution<T>& c, line_plans& plans) {
   const i64 length = fft::fast_length(whole ? c.cycle(0) : (wanted + parts - 1) / parts + overlap);
 
   // Once there is memory nothing can fail, and z may be written.
-  const line_transform<W> transform(length, plans);
   const lasting<W> filter(length), part(length);
-  if (!transform || !filter || !part) return transform_failed;
+  if (!filter || !part) return no_memory;
+  const line_transform<W> transform(length, plans);
+  if (!transform) return transform_failed;
   load_part(x, 0, length, filter.get());
   transform.forward(filter.get());
   for (i64 m = 0, results; m < c.z.length[0]; m += results) {

@@ -295,7 +295,8 @@ TEST_F(ConvTask, Attachments) {
   EXPECT_EQ(t, nullptr);
 }
 
-// Every request for memory fails in its turn: nothing is written and nothing kept.
+// Every request for memory fails in its turn: nothing is written and nothing kept. The first one is
+// for an array of the task's own, later ones may be for transforms.
 TEST_F(ConvTask, RefusedMemory) {
   const i32 one = 1;
   conv_task* t = nullptr;
@@ -315,7 +316,7 @@ TEST_F(ConvTask, RefusedMemory) {
       {conv::correlate, conv::direct, {9}, {20}, {28}, {2}, 2, {-2001}},
       {conv::convolve, conv::direct, {9}, {20}, {28}, {2}, 2, {-2001}},
       {conv::correlate, conv::direct, {4, 3}, {9, 9}, {9, 9}, {2, 20}, 2, {-2001}},
-      {conv::convolve, conv::by_fft, {300}, {300}, {599}, {1}, 3, {-2800}},
+      {conv::convolve, conv::by_fft, {300}, {300}, {599}, {1}, 3, {-2001, -2800}},
       {conv::correlate, conv::by_fft, {9, 9}, {9, 9}, {17, 17}, {1, 20}, 4, {-2001, -2800}},
   };
   const std::vector<double> before = z_;
@@ -336,7 +337,21 @@ TEST_F(ConvTask, RefusedMemory) {
         break;
       }
       EXPECT_EQ(std::count(row.statuses.begin(), row.statuses.end(), status), 1) << status;
+      EXPECT_TRUE(request > 1 || status == -2001) << status;
       EXPECT_EQ(z_, before);
+    }
+}
+
+// With strides of 0 a few values stand for any number of them. No memory holds what has to be made
+// of these, also where its number of bytes is a small one modulo 2^64.
+TEST_F(ConvTask, MoreThanFitsAnyMemory) {
+  const i32 n = 1 << 30;
+  const indices strides = {0, 0, 0};
+  for (const indices& lengths : {indices{n, n}, {n, n, n}})
+    for (const i32 mode : {conv::direct, conv::by_fft}) {
+      conv_task* const t = task(conv::convolve, mode, lengths, lengths, {1, 1, 1});
+      EXPECT_EQ(exec(t, x_.data(), strides.data(), y_.data(), strides.data(), z_.data(), nullptr),
+                -2001);
     }
 }
 
