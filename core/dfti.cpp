@@ -26,16 +26,25 @@ std::int32_t* setting(dft_descriptor* d, std::int64_t parameter) {
   }
 }
 
+// All of these answer a null descriptor, as a failed creation leaves it, with an error.
 std::int32_t set(dft_descriptor* d, std::int64_t parameter, std::int64_t value) {
-  std::int32_t* const field = setting(d, parameter);
+  std::int32_t* const field = d ? setting(d, parameter) : nullptr;
   if (!field) return dft::invalid_argument;
   d->reset(d);
   *field = std::int32_t(value);
   return dft::success;
 }
 
+std::int32_t set_scale(dft_descriptor* d, std::int32_t which, double value) {
+  return d ? d->method_table->set_scale(d, value, which) : dft::invalid_argument;
+}
+
+std::int32_t commit(dft_descriptor* d) {
+  return d ? d->method_table->commit(d) : dft::invalid_argument;
+}
+
 std::int32_t compute(dft_descriptor* d, bool forward, void* input, void* output) {
-  if (d->commit_status != dft::committed) return dft::invalid_argument;
+  if (!d || d->commit_status != dft::committed) return dft::invalid_argument;
   return (forward ? d->compute_forward : d->compute_backward)(d, input, output, nullptr, nullptr);
 }
 
@@ -73,7 +82,7 @@ std::int32_t qvx_dft_dfti_set_value_intval(dft_descriptor** handle, const std::i
 }
 
 std::int32_t qvx_dft_dfti_commit_descriptor_external(dft_descriptor** handle) {
-  return (*handle)->method_table->commit(*handle);
+  return core::commit(*handle);
 }
 
 std::int32_t qvx_dft_dfti_free_descriptor_external(dft_descriptor** handle) {
@@ -104,14 +113,14 @@ std::int64_t qvx_dft_dftisetvalue(dft_descriptor* d, std::int32_t parameter, ...
   std::va_list values;
   va_start(values, parameter);
   const bool scale = parameter == dft::forward_scale || parameter == dft::backward_scale;
-  const auto status = scale ? d->method_table->set_scale(d, va_arg(values, double), parameter)
+  const auto status = scale ? core::set_scale(d, parameter, va_arg(values, double))
                             : core::set(d, parameter, va_arg(values, std::int32_t));
   va_end(values);
   return status;
 }
 
 std::int64_t qvx_dft_dfticommitdescriptor(dft_descriptor* d) {
-  return d->method_table->commit(d);
+  return core::commit(d);
 }
 
 std::int64_t qvx_dft_dfticomputeforward(dft_descriptor* d, void* input, void* output) {

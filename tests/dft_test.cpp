@@ -220,6 +220,18 @@ TEST(core_interface, runs_transforms) {
   EXPECT_EQ(qvx_dft_dfticomputebackward(d, spectrum.data(), reals.data()), 0);
   EXPECT_EQ(reals, (std::vector<float>{3, 3, 3, 6, 6, 6}));
   qvx_dft_dftifreedescriptor(&d);
+
+  // Without a descriptor.
+  ASSERT_EQ(d, nullptr);
+  for (const i64 status :
+       {i64(qvx_dft_dfti_set_value_intval(&d, &format, &permuted)),
+        i64(qvx_dft_dfti_commit_descriptor_external(&d)),
+        i64(qvx_dft_dfti_compute_forward_d(&d, x.data())),
+        i64(qvx_dft_dfti_free_descriptor_external(&d)),
+        qvx_dft_dftisetvalue(d, dft::placement, dft::in_place),
+        qvx_dft_dftisetvalue(d, dft::forward_scale, 0.5), qvx_dft_dfticommitdescriptor(d),
+        qvx_dft_dfticomputebackward(d, x.data()), qvx_dft_dftifreedescriptor(&d)})
+    EXPECT_FALSE(qvx_dft_dftierrorclass(status, dft::success));
 }
 
 }  // namespace
