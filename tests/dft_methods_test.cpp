@@ -90,6 +90,10 @@ TYPED_TEST(dft_methods, sides_of_long_lines) {
     const auto* const chirp = static_cast<const complex<R>*>(data.chirp) + 32 / sizeof(R);
     EXPECT_EQ(chirp[0], complex<R>(1));
     EXPECT_EQ(chirp[-3], chirp[3]);
+    for (const int time : {1, 2}) {
+      d->aux_release(d.get());
+      EXPECT_EQ(d->aux_object, nullptr) << time;
+    }
   }
   transform prime(precision_of<R>, dft::complex_domain, {.lengths = {65537}});
   prime->length = 65537;
@@ -399,6 +403,46 @@ TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
     EXPECT_EQ(result_of(d, forward, x), result_of(usual, forward, x));
     ASSERT_EQ(commit_for(d, threads), 0);  // once more: the first one is released
   }
+}
+
+// Whatever request a commit is refused: it fails, or another way does the transform.
+TYPED_TEST(dft_methods, refused_requests_leave_nothing_half_made) {
+  using R = TypeParam;
+  struct row {
+    std::int32_t domain;
+    transform_settings s;
+  };
+  constexpr auto numbers = dft::complex_domain, reals = dft::real_domain;
+  const row table[] = {
+      {numbers, {.lengths = {66000}, .placement = dft::in_place}},
+      {numbers, {.lengths = {1009}}},
+      {numbers, {.lengths = {60, 1, 70}}},
+      {reals, {.lengths = {16384}}},
+      {reals, {.lengths = {1009}, .spectrum = dft::packed, .format = dft::pack}},
+      {reals, {.lengths = {60, 70}, .in = {0, 1, 60}, .out = {0, 1, 31}}},
+      {reals, {.lengths = {10, 9, 9}, .in = {0, 1, 10, 90}, .out = {0, 1, 6, 54}}},
+  };
+  const auto x = random_values<R>(2 * 66000);
+  for (const auto& [domain, s] : table)
+    for (const auto workspace : {dft::workspace_allowed, dft::workspace_avoided})
+      for (const int threads : {1, 4}) {
+        SCOPED_TRACE(testing::Message() << s << " workspace " << workspace << ' ' << threads);
+        const memory_balance balance;
+        transform d(precision_of<R>, domain, s);
+        d->workspace = workspace;
+        ASSERT_EQ(commit_for(d, threads), 0);
+        const auto usual = result_of(d, true, x);
+        for (int request = 1; request < 25; request++) {
+          core::refuse_requests(request, 1);
+          const auto status = commit_for(d, threads);
+          core::refuse_requests(0, 0);
+          EXPECT_EQ(d->commit_status, status ? dft::uncommitted : dft::committed);
+          if (status)
+            EXPECT_EQ(status, dft::no_memory);
+          else
+            EXPECT_LT(difference(result_of(d, true, x), usual), tolerance<R>) << request;
+        }
+      }
 }
 
 }  // namespace

@@ -87,7 +87,9 @@ const dft_method* const* method_list(std::int32_t precision, std::int32_t domain
 }
 
 std::int32_t commit(dft_descriptor* d) {
-  return refresh_dims(d) ? recommit(d) : no_memory;
+  if (refresh_dims(d)) return recommit(d);
+  d->reset(d);
+  return no_memory;
 }
 
 std::int32_t recommit(dft_descriptor* d) {

@@ -26,15 +26,16 @@ struct chirp_data {
     if (transforms) transforms->free(transforms);
   }
 
-  std::int32_t init(i64 n) {
-    length = n;
-    size = i64(std::bit_ceil(std::uint64_t(2 * n)));
+  std::int32_t init(const dft_descriptor* d) {
+    length = d->length;
+    chirp = lasting<complex<R>>(length);
+    if (!chirp) return no_memory;
+    size = i64(std::bit_ceil(std::uint64_t(2 * length)));
     if (const auto status = create_1d(&transforms, precision_of<R>, complex_domain, size))
       return status;
-    if (const auto status = transforms->method_table->commit(transforms)) return status;
-    chirp = lasting<complex<R>>(length);
+    if (const auto status = commit_within(d, transforms)) return status;
     spectrum = lasting<complex<R>>(size);
-    if (!chirp || !spectrum) return no_memory;
+    if (!spectrum) return no_memory;
     std::fill_n(spectrum.get(), size, complex<R>(0));
     const roots_of_unity root(2 * length);
     for (i64 k = 0, square = 0; k < length; k++) {  // k^2 modulo 2 n
@@ -48,11 +49,10 @@ struct chirp_data {
 };
 
 template <class R, bool Forward>
-std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+std::int32_t chirp_line_routine(void* source, void* destination, dft_descriptor* d, void*) {
   const auto& data = *static_cast<const chirp_data<R>*>(d->method_data);
-  const auto* const x = static_cast<const complex<R>*>(a1) + d->input_offset;
-  auto* const y =
-      is_in_place(d) ? const_cast<complex<R>*>(x) : static_cast<complex<R>*>(a2) + d->output_offset;
+  const auto* const x = static_cast<const complex<R>*>(source);
+  auto* const y = static_cast<complex<R>*>(destination);
   const buffer<complex<R>> work(data.size);
   if (!work) return no_memory;
   complex<R>* const z = work.get();
@@ -83,6 +83,13 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   });
 }
 
+template <class R, bool Forward>
+std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  auto* const x = static_cast<complex<R>*>(a1) + d->input_offset;
+  auto* const y = is_in_place(d) ? x : static_cast<complex<R>*>(a2) + d->output_offset;
+  return chirp_line_routine<R, Forward>(x, y, d, nullptr);
+}
+
 }  // namespace
 
 template <class R>
@@ -94,7 +101,10 @@ std::int32_t commit_chirp_line(const dft_method* method, dft_descriptor* d) {
   if (!memory) return no_memory;
   auto* const data = new (memory) chirp_data<R>;
   take_charge(method, d, data, &compute<R, true>, &compute<R, false>);
-  return data->init(n);
+  // The line may be a side of a longer one.
+  d->*fields<R>::complex_line[1] = &chirp_line_routine<R, true>;
+  d->*fields<R>::complex_line[0] = &chirp_line_routine<R, false>;
+  return data->init(d);
 }
 
 template <class R>

@@ -42,7 +42,7 @@ void release(dft_1d_via_2d_data* data) {
 }
 
 void release_aux(dft_descriptor* d) {
-  release(static_cast<dft_1d_via_2d_data*>(d->aux_object));
+  if (d->aux_object) release(static_cast<dft_1d_via_2d_data*>(d->aux_object));
   d->aux_object = nullptr;
 }
 

@@ -21,13 +21,18 @@ inline dft_descriptor* inner(const dft_descriptor* d) {
   return static_cast<dft_descriptor*>(d->method_data);
 }
 
+// Commits a descriptor that does work of another one, with no more threads than that has.
+inline std::int32_t commit_within(const dft_descriptor* d, dft_descriptor* inner) {
+  inner->thread_limit = d->threads;
+  inner->number_of_user_threads = d->number_of_user_threads;
+  return inner->method_table->commit(inner);
+}
+
 // Takes charge and commits the inner descriptor.
 inline std::int32_t commit_inner(const dft_method* method, dft_descriptor* d, dft_descriptor* inner,
                                  dft_compute_routine* forward, dft_compute_routine* backward) {
   take_charge(method, d, inner, forward, backward);
-  inner->thread_limit = d->threads;
-  inner->number_of_user_threads = d->number_of_user_threads;
-  return inner->method_table->commit(inner);
+  return commit_within(d, inner);
 }
 
 inline void release_compute(dft_descriptor* d) {
