@@ -45,9 +45,9 @@ void lasd5(i64 i, const R* d, const R* z, R* delta, R rho, R* sigma, R* work) {
 
 // The function rises from pole to pole. Each step takes it for one with the two poles beside the
 // root that has the same value and the same slopes from either side, and stays within the bounds.
-bool find_root(int left, const double* d, const double* z, double at_zero, double* root) {
+bool find_root(int left, const double* d, const double* z, double at_zero, double& x) {
   double low = at_zero < 0 ? 0 : d[left], high = at_zero < 0 ? d[left + 1] : 0;
-  double x = 0;
+  x = 0;
   for (int step = 0; step < 200; step++) {
     double f = 0, slopes[2] = {};
     for (int j = 0; j < 3; j++) {
@@ -55,6 +55,7 @@ bool find_root(int left, const double* d, const double* z, double at_zero, doubl
       slopes[j > left] += z[j] / ((d[j] - x) * (d[j] - x));
     }
     f = at_zero + x * f;
+    if (f == 0) return true;
     (f < 0 ? low : high) = x;
     const double p = d[left] - x, q = d[left + 1] - x;
     const double c = f - p * slopes[0] - q * slopes[1];
@@ -64,10 +65,7 @@ bool find_root(int left, const double* d, const double* z, double at_zero, doubl
     if (!(next > low && next < high)) next = low + (high - low) / 2;
     const double change = std::fabs(next - x);
     x = next;
-    if (f == 0 || change <= 4 * std::numeric_limits<double>::epsilon() * std::fabs(x)) {
-      *root = x;
-      return true;
-    }
+    if (change <= 4 * std::numeric_limits<double>::epsilon() * std::fabs(x)) return true;
   }
   return false;
 }
@@ -75,8 +73,8 @@ bool find_root(int left, const double* d, const double* z, double at_zero, doubl
 template <class R>
 void laed6(i64 upper, const R* d, const R* z, R value, R* root, i64* info) {
   const double poles[] = {d[0], d[1], d[2]}, weights[] = {z[0], z[1], z[2]};
-  double x = 0;
-  *info = !find_root(upper ? 1 : 0, poles, weights, value, &x);
+  double x;
+  *info = !find_root(upper ? 1 : 0, poles, weights, value, x);
   *root = R(x);
 }
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "lapack_support.h"
+#include "qvx/lapack_core.h"
 
 namespace {
 
@@ -60,6 +61,18 @@ TYPED_TEST(LapackSingularValues, RootsOfTheSecularEquation) {
             }
             ASSERT_LE(std::abs(w), 16 * n * eps * size);
           }
+}
+
+// The first step hits this root.
+TEST(LapackCore, FindsARootBetweenThreePoles) {
+  const i64 iteration = 1, upper = 1;
+  const double rho = -0.5 - (-1 / 3. - 1 + 1 / 2.), poles[] = {-3, -1, 2}, weights[] = {1, 1, 1};
+  const double value = -0.5;
+  double x;
+  i64 info = 7;
+  qvx_lapack_dlaed6(&iteration, &upper, &rho, poles, weights, &value, &x, &info);
+  EXPECT_EQ(info, 0);
+  EXPECT_NEAR(rho + 1 / (-3 - x) + 1 / (-1 - x) + 1 / (2 - x), 0, 1e-15);
 }
 
 // An orthogonal matrix.
