@@ -8,32 +8,43 @@
 
 namespace qvx::lapack {
 
-// x / d, for an element or a real number d. The reciprocal needn't wait for the row. Where it isn't
+// x / d, for an element or a real number d.
+template <class D, int Panels, class T>
+QVX_INLINE inline row<Panels, T> exact_quotient(row<Panels, T> x, D d) {
+  const pivot<D> divisor(d);
+  for (pack<T>& part : x.part) part = divisor.divide(part, width<D>);
+  return x;
+}
+
+// The same up to the last bit, and faster: the reciprocal needn't wait for the row. Where it isn't
 // accurate the row is divided.
 template <class D, int Panels, class T>
 QVX_INLINE inline row<Panels, T> quotient(row<Panels, T> x, D d) {
   const D reciprocal = divide(D(1), d);
   if (level3::is_accurate(reciprocal)) [[likely]]
     return factor<D>(reciprocal) * x;
-  const pivot<D> divisor(d);
-  for (pack<T>& part : x.part) part = divisor.divide(part, width<D>);
-  return x;
+  return exact_quotient(x, d);
 }
 
 // U with the diagonals d, du and du2. Solves with it go up the rows, those with its transpose down.
-template <int Direction, int Panels, class T>
+// What needn't wait for the latest row is taken first, unless `Exact` asks for the textbook's bits.
+template <int Direction, int Panels, bool Exact = false, class T>
 QVX_INLINE inline void solve_upper(i64 n, const T* d, const T* du, const T* du2, bool conjugate,
                                    T* b, i64 ld, i64 columns) {
   const diagonal<Direction, T> pivots{d, n, conjugate}, next{du, n - 1, conjugate},
       second{du2, n - 2, conjugate};
   row<Panels, T> latest, before;
   run(0, n,
-      make_recurrence(rows_from<Direction, Panels>(Direction > 0 ? b : b + n - 1, ld, columns),
-                      [&](i64 i, row<Panels, T>& x) QVX_INLINE {
-                        x = quotient(x - second(i - 2) * before - next(i - 1) * latest, pivots[i]);
-                        before = latest;
-                        latest = x;
-                      }));
+      make_recurrence(
+          rows_from<Direction, Panels>(Direction > 0 ? b : b + n - 1, ld, columns),
+          [&](i64 i, row<Panels, T>& x) QVX_INLINE {
+            if constexpr (Exact)
+              x = exact_quotient(x - next(i - 1) * latest - second(i - 2) * before, pivots[i]);
+            else
+              x = quotient(x - second(i - 2) * before - next(i - 1) * latest, pivots[i]);
+            before = latest;
+            latest = x;
+          }));
 }
 
 // A choice between two rows without a branch: interchanges follow no pattern.
@@ -181,7 +192,7 @@ void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
     return;
   }
   each_columns<most_panels<R>>(b, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
-    solve_upper<-1, panels>(n, d, du, dl, false, b, ld, left);
+    solve_upper<-1, panels, true>(n, d, du, dl, false, b, ld, left);
   });
 }
 

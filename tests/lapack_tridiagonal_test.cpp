@@ -259,6 +259,24 @@ TYPED_TEST(LapackRealTridiagonal, FactorisedAndSolved) {
   }
 }
 
+// Quotients are rounded once, and a row's terms are subtracted in order.
+TYPED_TEST(LapackRealTridiagonal, SolvesWithTheTextbooksBits) {
+  using T = TypeParam;
+  const i64 n = 3, columns = 9;
+  const auto b = random_matrix<T>(n, columns);
+  auto x = b;
+  // The rows 1 and 2 change places.
+  T dl[] = {T(0.7), 0}, d[] = {0, T(0.3), T(1.1)}, du[] = {T(1.9), T(-0.6)};
+  i64 info = 7;
+  lapack<T, signature::gtsv<T>>("*gtsv_small")(&n, &columns, dl, d, du, x.data(), &n, &info);
+  EXPECT_EQ(info, 0);
+  for (i64 j = 0; j < columns; j++) {
+    EXPECT_EQ(x(2, j), b(2, j) / T(1.1));
+    EXPECT_EQ(x(1, j), b(0, j) / T(1.9));
+    EXPECT_EQ(x(0, j), (b(1, j) - T(0.3) * x(1, j) - T(-0.6) * x(2, j)) / T(0.7));
+  }
+}
+
 TYPED_TEST(LapackRealTridiagonal, StopsWithoutAPivot) {
   using T = TypeParam;
   const i64 n = 4, one = 1;
