@@ -186,6 +186,7 @@ void solve_meridian(const poisson_solve_task& t, line& f, double eigenvalue, boo
   const double q = sizeof(R) == 8 ? t.q : double(t.q_s), h = numbers[1];
   const auto sine = [&](double j) { return std::sin(numbers[poisson::lower_theta] + j * h); };
   const std::size_t last = f.size() - 1;
+  if (with_poles && last < 2) fail("no ring between the poles");
   std::vector<equation> rows;
   line weights;
   for (std::size_t j = !with_poles; j < f.size() - !with_poles; j++) {

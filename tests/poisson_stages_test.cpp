@@ -132,6 +132,7 @@ TYPED_TEST(PoissonStages, commits_refuse_what_they_cannot_use) {
   whole([](sphere& p) { p.arrays.numbers[0] = -1; }, -100, "64 -1");
   whole([](sphere& p) { p.arrays.numbers[1] = 0; }, -100, "69 0");
   whole([](sphere& p) { p.arrays.numbers[1] = 0, p.arrays->status = 9; }, -100, "185 0");
+  for (const i64 code : {9, 99}) whole([=](sphere& p) { p.arrays->status = code; }, -10000, "124");
   whole([](sphere&) { core::refuse_requests(1, 1); }, -1000, "142 -1000");
   core::refuse_requests(0, 0);
 }
@@ -167,22 +168,34 @@ TYPED_TEST(PoissonStages, solves_report_failed_steps) {
   const refusals<grid> rectangle = {folder, [] { return grid({8, 6}, "dddd", 1); }, &grid::solve};
   rectangle([](grid& p) { p.arrays->status = -100; }, -10000, "121");
   rectangle([](grid& p) { p.arrays->spectra[0].first = 0; }, -10000, "121");
+  rectangle([](grid& p) { p.free(); }, -10000, "121");
   rectangle([](grid& p) { p.arrays->sizes[1] = 0; }, -100, "18 0");
   rectangle([](grid& p) { p.arrays->sides[0] = 2; }, -100, "127 0");
   rectangle([](grid& p) { p.arrays->sides[0] = 200; }, -100, "127 0");
   rectangle(lose_transform, -100, "145");
 
   const refusals<grid> box = {folder, [] { return grid({8, 6, 4}, "dddddd", 1); }, &grid::solve};
+  box([](grid& p) { p.free(); }, -10000, "121");
   box([](grid& p) { p.arrays->sizes[2] = 0; }, -100, "33 0");
   box(lose_transform, -100, "149 0 0");
 
   const refusals<sphere> band = {folder, [] { return sphere(true, 8, 6, 6, 1, 2, 1); },
                                  &sphere::solve};
   band([](sphere& p) { p.arrays->status = 9; }, -10000, "124");
+  band([](sphere& p) { p.free(); }, -10000, "124");
   band([](sphere& p) { p.arrays->sizes[0] = 0; }, -100, "23 0");
   band([](sphere& p) { p.arrays->has_edges = 2; }, -100, "127 2");
   band([](sphere& p) { p.arrays->warning_messages = -1, p.arrays->transforms[0].last--; }, 1,
        "169");
+}
+
+// Nothing is left of a right-hand side at the poles.
+TEST(PoissonStages, a_sphere_without_rings_has_no_solution) {
+  sphere_problem<double> p(true, 4, 1, 6, 0, 3.14159265358979, 1);
+  p.arrays->error_messages = 0;
+  p.set([](double, double) { return 1; });
+  ASSERT_EQ(p.commit(), 0);
+  EXPECT_EQ(p.solve(), -100);
 }
 
 // A vanishing pivot: q makes the matrix singular.

@@ -222,6 +222,24 @@ TYPED_TEST(Trig, without_tables_commit_only_checks) {
   for (i64 i = 1; i < line.numbers.size(); i++) EXPECT_EQ(line.numbers[i], R(-77));
 }
 
+TYPED_TEST(Trig, runs_only_between_commit_and_free) {
+  using R = TypeParam;
+  trig_line<R> line(8, trig::dct4);
+  line.t.error_messages = 0;
+  std::vector<R> f(8);
+  const auto refuses = [&] {
+    EXPECT_EQ(line.forward(f.data()), -10000);
+    line.t.status = 0;
+    EXPECT_EQ(line.backward(f.data()), -10000);
+    line.t.status = 0;
+  };
+  refuses();
+  ASSERT_EQ(line.commit(f.data()), 0);
+  EXPECT_EQ(line.forward(f.data()), 0);
+  ASSERT_EQ(line.free(), 0);
+  refuses();
+}
+
 TYPED_TEST(Trig, messages_go_where_the_switches_say) {
   using R = TypeParam;
   const temporary_folder folder;

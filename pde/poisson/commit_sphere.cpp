@@ -72,6 +72,7 @@ i64 commit(const sphere_stage<R>& s) {
 
   const R step = s.numbers[1];
   if (!(step > 0)) return s.refuse(no_step_of_sphere, invalid);
+  if (!has_tables(p)) return s.refuse(wrong_stage_of_sphere, wrong_stage);
   if (s.numbers[0] == 0) return s.refuse(scaling_of_sphere_failed, vanished);
   // A new right-hand side is scaled again, q is not.
   if (!p.q_is_scaled) s.numbers[q] *= step * step;

@@ -15,7 +15,7 @@ template <class R>
 void init(poisson_problem& p, R* numbers, R q, R tolerance, i64* status) {
   p.error_messages = p.warning_messages = 1;
   p.message_set = 1;
-  p.spectra[0].first = 0;  // until the commit, there is nothing to solve with
+  p.spectra[0].first = 0;  // until the commit, there are no tables
   numbers[number::q] = q;
   numbers[number::tolerance] = tolerance;
   qvx_pdepl_pl_get_max_thread(&p.threads, status);

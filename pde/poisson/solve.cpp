@@ -75,15 +75,17 @@ class solving {
   const stage<R>& s_;
 };
 
-bool is_committed(const poisson_problem& p) {
-  return (p.status == success || p.status == warned) && p.spectra[0].first;
+// `slots` are those whose transforms the solve needs. A free leaves them empty.
+bool is_committed(const poisson_problem& p, dft_descriptor** const* slots, int count) {
+  return (p.status == success || p.status == warned) && has_tables(p) &&
+         std::all_of(slots, slots + count, [](dft_descriptor** slot) { return *slot; });
 }
 
 template <class R>
 i64 solve(const grid_stage<R>& s) {
   const poisson_problem& p = s.p;
   const int last = s.g.last();
-  if (!is_committed(p)) return s.refuse(wrong_stage_of_grid, wrong_stage);
+  if (!is_committed(p, s.handles, last)) return s.refuse(wrong_stage_of_grid, wrong_stage);
   for (int d = 0; d <= last; d++)
     if (p.sizes[d] < 1) return s.refuse(messages_of[d].size, invalid);
 
@@ -126,7 +128,8 @@ i64 solve(const grid_stage<R>& s) {
 template <class R>
 i64 solve(const sphere_stage<R>& s) {
   const poisson_problem& p = s.p;
-  if (!is_committed(p)) return s.refuse(wrong_stage_of_sphere, wrong_stage);
+  dft_descriptor** const* const slot = s.handles + s.periodic;
+  if (!is_committed(p, slot, 1)) return s.refuse(wrong_stage_of_sphere, wrong_stage);
   for (int d = 0; d < 2; d++)
     if (p.sizes[d] < 1) return s.refuse(size_of_sphere + d, invalid);
 
@@ -139,7 +142,7 @@ i64 solve(const sphere_stage<R>& s) {
   work.task.spectrum = s.table(p.spectra[0]);
   work.task.sines = s.table(p.spectra[1]);
   work.task.q = s.numbers[q], work.task.q_s = float(s.numbers[q]);
-  work.task.descriptor = *s.handles[s.periodic];
+  work.task.descriptor = **slot;
   // Only the whole sphere has no boundary.
   work.task.singular = s.periodic && !p.has_edges && std::fabs(s.numbers[q]) < s.numbers[tolerance];
 

@@ -7,6 +7,11 @@
 
 namespace qvx::poisson {
 
+// Whether a commit has placed the tables.
+inline bool has_tables(const poisson_problem& p) {
+  return p.spectra[0].first;
+}
+
 template <class R>
 struct stage {
   poisson_problem& p;

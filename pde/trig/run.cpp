@@ -120,7 +120,8 @@ i64 checked_run(bool forward, R* f, dft_descriptor** handle, const trig_transfor
     report<R>(reason, t);
     return status;
   };
-  if (t.status) return refuse(message::run_at_wrong_stage, wrong_stage);
+  // Before a commit and after a free there is no descriptor.
+  if (t.status || !*handle) return refuse(message::run_at_wrong_stage, wrong_stage);
   if (t.type < dst1 || t.type > dst4) return refuse(message::unknown_type, invalid);
   if (t.size < 2) return refuse(message::size_lost, wrong_stage);
   if (forward && t.type > dct1 && has_zero(tables(numbers, t).halves, t.size / 2))
