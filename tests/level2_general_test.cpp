@@ -100,6 +100,38 @@ TYPED_TEST(Level2General, RealMatrixTimesComplexVector) {
   }
 }
 
+// Factors of one and minus one leave infinities as they are: times the zero in (1, 0) they would be
+// NaN.
+TYPED_TEST(Level2General, UnitFactorsLeaveInfinities) {
+  using T = TypeParam;
+  if constexpr (is_complex<T>) {
+    using R = real_of<T>;
+    const auto real_gemv =
+        entry<blas::gemv<T, R>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
+    const i64 n = 5, one = 1;
+    const R infinity = std::numeric_limits<R>::infinity();
+    const std::vector<R> real_a(n * n, R(1));
+    const std::vector<T> a(n * n, T{1, 1}), x(n, T{infinity, 1});
+    const T beta(0);
+    for (const R alpha_re : {1, -1}) {
+      const T alpha(alpha_re);
+      guarded<T> y(x), z(x);
+      const auto check = [&](guarded<T>& found, T expected, const char* what) {
+        expect_values(found, std::vector<T>(n, alpha_re * expected), what);
+      };
+      for (const char* trans : {"N", "T"}) {
+        real_gemv(trans, &n, &n, &alpha, real_a.data(), &n, x.data(), &one, &beta, y.data(), &one);
+        check(y, {infinity, R(n)}, "real gemv");
+      }
+      entry<blas::gem2v<T>>(name<T>("*gem2vc"))(&n, &n, &alpha, a.data(), &n, x.data(), &one,
+                                                x.data(), &one, &beta, y.data(), &one, z.data(),
+                                                &one);
+      check(y, {infinity, infinity}, "gem2v");
+      check(z, {infinity, -infinity}, "gem2v conjugated");
+    }
+  }
+}
+
 TYPED_TEST(Level2General, OneElementTakesAllTerms) {
   using T = TypeParam;
   const auto gbmv = entry<blas::gbmv<T>>(name<T>("*gbmv"));

@@ -110,15 +110,16 @@ void gem2v(const i64* m, const i64* n, const T* alpha, const T* a, const i64* ld
   const auto to = vector_of(y2, *n, *incy2);
   scale(*m, *beta, vector_of(y1, *m, *incy1));
   scale(*n, *beta, to);
-  if (*alpha == T(0)) return;
+  const scalar<T> by(*alpha);
+  if (by == T(0)) return;
   const full<const T> matrix{a, *lda, *n};
   with_vectors(
       [&](auto y, auto x) QVX_INLINE {
         for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
           T t[N], s[N];
-          for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
+          for (int c = 0; c < N; c++) t[c] = by * from[j + c];
           add_dot_group(matrix, j, 0, *m, t, y, x, true, s);
-          for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
+          for (int c = 0; c < N; c++) to[j + c] += by * s[c];
         });
       },
       vector_of(y1, *m, *incy1), vector_of(x2, *m, *incx2));

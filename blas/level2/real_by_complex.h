@@ -74,7 +74,8 @@ void real_gemv(const char* trans, const i64* m, const i64* n, const complex<R>* 
   const auto from = vector_of(x, transposed ? *m : *n, *incx);
   const auto to = vector_of(y, transposed ? *n : *m, *incy);
   scale(transposed ? *n : *m, *beta, to);
-  if (*alpha == T(0)) return;
+  const scalar<T> by(*alpha);
+  if (by == T(0)) return;
   const full<const R> matrix{a, *lda, *n};
   if (transposed)
     with_vectors(
@@ -82,7 +83,7 @@ void real_gemv(const char* trans, const i64* m, const i64* n, const complex<R>* 
           for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
             T s[N];
             dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
-            for (int c = 0; c < N; c++) to[j + c] += *alpha * s[c];
+            for (int c = 0; c < N; c++) to[j + c] += by * s[c];
           });
         },
         from);
@@ -91,7 +92,7 @@ void real_gemv(const char* trans, const i64* m, const i64* n, const complex<R>* 
         [&](auto y) QVX_INLINE {
           for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
             T t[N];
-            for (int c = 0; c < N; c++) t[c] = *alpha * from[j + c];
+            for (int c = 0; c < N; c++) t[c] = by * from[j + c];
             add_real_columns(*m, group<N>(matrix, j, 0), t, y);
           });
         },
