@@ -203,6 +203,10 @@ TYPED_TEST(Level2General, TallSumsKeepTheirDigits) {
   entry<blas::gemv<T>>(name<T>("x*gemv"))("T", &m, &n, &one, a.data(), &m, ones.data(), &step,
                                           &zero, &sum, &step);
   check(sum, "gemv");
+  const i64 below = m - 1, above = 0;
+  entry<blas::gbmv<T>>(name<T>("*gbmv"))("T", &m, &n, &below, &above, &one, a.data(), &m,
+                                         ones.data(), &step, &zero, &sum, &step);
+  check(sum, "gbmv");
   std::vector<T> y(std::size_t(m), T(0));
   entry<blas::gem2v<T>>(name<T>(is_complex<T> ? "*gem2vc" : "*gem2vu"))(
       &m, &n, &one, a.data(), &m, &one, &step, ones.data(), &step, &zero, y.data(), &step, &sum,

@@ -88,7 +88,7 @@ QVX_INLINE inline void for_row_range(const Matrix& a, i64 j, i64 from, i64 to, W
     const i64 last = std::clamp(j + a.below + 1, first, to);
     for (int c = 0; c < N - 1; c++)
       for (i64 i = std::max(from, j + c - a.above); i < first; i++) single(c, i);
-    if constexpr (N == 1)
+    if (N == 1 && last - first <= 3)
       for (i64 i = first; i < last; i++) single(0, i);
     else if (first < last)
       whole(first, last);
