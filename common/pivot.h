@@ -15,38 +15,46 @@ class pivot {
   pack<T> divisor_;
 };
 
-// x / d = x * conj(d) / |d|^2. In double precision x and d are multiplied first by a power of two
-// that brings d near one, so that the squares stay in range for every d.
+// x / d = x * conj(d) / |d|^2, as in qvx::divide.
 template <>
 class pivot<cdouble> {
  public:
   explicit pivot(cdouble d)
-      : scale_(power_near_inverse(d)), conjugate_(conj(d * scale_)), norm_(norm(d * scale_)) {}
-  pack<cdouble> divide(pack<cdouble> x, int) const { return conjugate_ * (x * scale_) / norm_; }
-
- private:
-  static double norm(cdouble d) { return d.re * d.re + d.im * d.im; }
-
-  double scale_;
-  factor<cdouble> conjugate_;
-  double norm_;
-};
-
-// Single precision has no such worries in double precision, and its bits to spare make the product
-// with the inverse as good as a quotient.
-template <>
-class pivot<cfloat> {
- public:
-  explicit pivot(cfloat d) : inverse_(textbook_quotient(cdouble(1), cdouble(d))) {}
-  pack<cfloat> divide(pack<cfloat> x, int count) const {
-    const __m128 low = _mm_cvtpd_ps(inverse_ * _mm_cvtps_pd(x));
-    if (count == 1) return low;
-    const __m128 high = _mm_cvtpd_ps(inverse_ * _mm_cvtps_pd(_mm_movehl_ps(x, x)));
-    return _mm_movelh_ps(low, high);
+      : divisor_(d),
+        conjugate_(conj(d)),
+        squared_modulus_(squared_modulus(d)),
+        moderate_(is_moderate(d)) {}
+  pack<cdouble> divide(pack<cdouble> x, int) const {
+    if (moderate_ && is_moderate({x[0], x[1]})) [[likely]]
+      return conjugate_ * x / squared_modulus_;
+    const cdouble quotient = qvx::divide({x[0], x[1]}, divisor_);
+    return load<1>(&quotient);
   }
 
  private:
-  factor<cdouble> inverse_;
+  cdouble divisor_;
+  factor<cdouble> conjugate_;
+  double squared_modulus_;
+  bool moderate_;
+};
+
+template <>
+class pivot<cfloat> {
+ public:
+  explicit pivot(cfloat d)
+      : conjugate_(conj(cdouble(d))), squared_modulus_(squared_modulus(cdouble(d))) {}
+  pack<cfloat> divide(pack<cfloat> x, int count) const {
+    const __m128 low = quotient(x);
+    return count == 1 ? low : _mm_movelh_ps(low, quotient(_mm_movehl_ps(x, x)));
+  }
+
+ private:
+  __m128 quotient(__m128 x) const {
+    return _mm_cvtpd_ps(conjugate_ * _mm_cvtps_pd(x) / squared_modulus_);
+  }
+
+  factor<cdouble> conjugate_;
+  double squared_modulus_;
 };
 
 }  // namespace qvx

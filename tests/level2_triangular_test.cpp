@@ -1,3 +1,4 @@
+#include "common/pivot.h"
 #include "level2_support.h"
 
 namespace {
@@ -126,7 +127,8 @@ TYPED_TEST(Level2Triangular, SlicesLeaveInfinities) {
   }
 }
 
-// Quotients by complex numbers whose squares are out of range, and by zero.
+// Quotients of complex numbers whose squares or products are out of range, also where only their
+// smaller parts are, and by zero.
 TYPED_TEST(Level2Triangular, ComplexQuotients) {
   using T = TypeParam;
   if constexpr (is_complex<T>) {
@@ -135,13 +137,19 @@ TYPED_TEST(Level2Triangular, ComplexQuotients) {
     const i64 one = 1;
     const bool wide = sizeof(R) == 8;
     const R large = wide ? 0x1p600 : 0x1p120f, tiny = wide ? R(0x1p-1060) : 0x1p-140f;
+    const R small = wide ? 0x1p-200 : 0x1p-30f, largest = wide ? R(0x1p1023) : 0x1p127f;
+    const R infinity = std::numeric_limits<R>::infinity();
     const struct {
       T a, b, x;
     } rows[] = {{{large, large}, {large, 0}, {R(0.5), R(-0.5)}},
                 {{tiny, 0}, {tiny, 0}, {1, 0}},
                 {{0, large}, {tiny, tiny}, {0, 0}},
                 {{tiny, 0}, {0, 0}, {0, 0}},
-                {{0, 2}, {4, 6}, {3, -2}}};
+                {{small, 0}, {1, tiny}, {1 / small, tiny / small}},
+                {{small, 0}, {largest, 1}, {infinity, 1 / small}},
+                {{small, tiny}, {largest, 0}, {infinity, -(largest * tiny / small / small)}},
+                {{0, 2}, {4, 6}, {3, -2}},
+                {{-9, -6}, {45, 30}, {-5, 0}}};
     for (const auto& row : rows) {
       T x = row.b;
       solve("U", "N", "N", &one, &row.a, &x, &one);
@@ -150,6 +158,10 @@ TYPED_TEST(Level2Triangular, ComplexQuotients) {
       const T conjugated = conj(row.a);
       solve("L", "C", "N", &one, &conjugated, &x, &one);
       EXPECT_EQ(x, row.x) << real(row.a);
+      const T many[2] = {row.b, row.b};
+      T quotients[2];
+      store(quotients, pivot<T>(row.a).divide(load(many), width<T>));
+      EXPECT_EQ(quotients[width<T> - 1], row.x) << real(row.a);
     }
     for (const T b : {T(1), T(0)}) {
       T x = b;

@@ -7,34 +7,9 @@
 #pragma once
 
 #include "blas/level2/general.h"
+#include "common/pivot.h"
 
 namespace qvx::level2 {
-
-// a / b for the first elements of packs, as in qvx::divide.
-inline __m128d textbook_quotient(__m128d a, __m128d b) {
-  const __m128d squares = b * b;
-  return multiplier<cdouble>(conjugated<cdouble>(b)) * a / (squares + exchanged(squares));
-}
-
-template <class T>
-inline pack<T> quotient(pack<T> a, pack<T> b) {
-  if constexpr (std::is_same_v<T, float>) {
-    return _mm_div_ss(a, b);
-  } else if constexpr (std::is_same_v<T, double>) {
-    return _mm_div_sd(a, b);
-  } else if constexpr (sizeof(T) == 8) {
-    return _mm_cvtpd_ps(textbook_quotient(_mm_cvtps_pd(a), _mm_cvtps_pd(b)));
-  } else {
-    // No intermediate result of such numbers can leave the range, which saves a detour.
-    const auto harmless = [](__m128d z) {
-      const double size = std::max(std::abs(z[0]), std::abs(z[1]));
-      return size > 0x1p-400 && size < 0x1p400;
-    };
-    if (harmless(b) && (harmless(a) || (a[0] == 0 && a[1] == 0))) return textbook_quotient(a, b);
-    const T result = divide(T{a[0], a[1]}, T{b[0], b[1]});
-    return load<1>(&result);
-  }
-}
 
 struct triangular_form {
   bool upper, transposed, conjugate, unit;
@@ -52,7 +27,7 @@ template <bool Solve, bool Transposed, bool Lower, int N, class T>
 QVX_INLINE inline void apply_diagonal_block(const columns<N, contiguous<const T>>& a, bool unit,
                                             pack<T> (&x)[N]) {
   const auto element = [&](int row, int column) {
-    return load<1>(Transposed ? &a.column[row][column] : &a.column[column][row]);
+    return Transposed ? &a.column[row][column] : &a.column[column][row];
   };
   // A solve needs the elements before its own, newest last; a product needs those after it.
   const auto place = [](int k) { return Lower == Solve ? k : N - 1 - k; };
@@ -64,13 +39,13 @@ QVX_INLINE inline void apply_diagonal_block(const columns<N, contiguous<const T>
   for (int k = 0; k < N; k++) {
     const int row = place(k);
     pack<T> value = x[row];
-    if (!Solve && !unit) value = factors[row] * element(row, row);
+    if (!Solve && !unit) value = factors[row] * load<1>(element(row, row));
 #pragma GCC unroll 4
     for (int other = Solve ? 0 : k + 1; other < (Solve ? k : N); other++) {
-      const pack<T> term = factors[place(other)] * element(row, place(other));
+      const pack<T> term = factors[place(other)] * load<1>(element(row, place(other)));
       value = Solve ? value - term : value + term;
     }
-    if (Solve && !unit) value = quotient<T>(value, element(row, row));
+    if (Solve && !unit) value = pivot<T>(*element(row, row)).divide(value, 1);
     x[row] = value;
     if constexpr (Solve) set_factor(row);
   }

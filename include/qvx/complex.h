@@ -71,39 +71,52 @@ constexpr real_of<T> real(T x) {
     return x;
 }
 
-// The power of two that brings a number with the larger part |x| below one, and not far below. Sums
-// of products with such a number stay in range.
-inline double power_near_inverse(double x) {
+// The power of two that brings the larger part of a number below one, and not far below. Sums of
+// products with such a number stay in range.
+inline double power_near_inverse(cdouble z) {
   // The biased exponents of 1/x and x add up to 2046.
-  const std::uint64_t exponent = std::bit_cast<std::uint64_t>(x) >> 52;
+  const double larger = std::max(std::fabs(z.re), std::fabs(z.im));
+  const std::uint64_t exponent = std::bit_cast<std::uint64_t>(larger) >> 52;
   return std::bit_cast<double>((exponent < 2043 ? 2044 - exponent : 1) << 52);
 }
 
-inline double power_near_inverse(cdouble z) {
-  return power_near_inverse(std::max(std::fabs(z.re), std::fabs(z.im)));
+template <class R>
+constexpr R squared_modulus(complex<R> z) {
+  return z.re * z.re + z.im * z.im;
 }
 
-// a / b. Nothing overflows or vanishes on the way: single complex goes through double, double
-// complex through operands of moderate size. A zero divisor gives NaN in both parts.
+template <class R>
+constexpr complex<R> textbook_quotient(complex<R> a, complex<R> b) {
+  const R divisor = squared_modulus(b);
+  return {(a.re * b.re + a.im * b.im) / divisor, (a.im * b.re - a.re * b.im) / divisor};
+}
+
+// Whether the squares and products of such numbers stay in range, with all their digits.
+inline bool is_moderate(cdouble z) {
+  const auto moderate = [](double x) {
+    const double size = std::fabs(x);
+    return (size > 0x1p-400 && size < 0x1p400) || x == 0;
+  };
+  return moderate(z.re) && moderate(z.im);
+}
+
+// a / b. Nothing overflows or vanishes on the way: complex quotients are formed in a wider type if
+// need be. For doubles that is the processor's own extended format, whatever `long double` means. A
+// zero divisor gives NaN in both parts.
 inline float divide(float a, float b) {
   return a / b;
 }
 inline double divide(double a, double b) {
   return a / b;
 }
-
-inline cdouble textbook_quotient(cdouble a, cdouble b) {
-  const double norm = b.re * b.re + b.im * b.im;
-  return {(a.re * b.re + a.im * b.im) / norm, (a.im * b.re - a.re * b.im) / norm};
-}
-
 inline cfloat divide(cfloat a, cfloat b) {
   return cfloat(textbook_quotient(cdouble(a), cdouble(b)));
 }
-
 inline cdouble divide(cdouble a, cdouble b) {
-  const double scale = power_near_inverse(b);
-  return textbook_quotient(a * scale, b * scale);
+  if (is_moderate(a) && is_moderate(b)) [[likely]]
+    return textbook_quotient(a, b);
+  using extended = complex<__float80>;
+  return cdouble(textbook_quotient(extended(a), extended(b)));
 }
 
 }  // namespace qvx
