@@ -65,24 +65,24 @@ QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i
 template <class T>
 struct combination {
   pack<T> sum;
-  void begin(pack<T> y, pack<T> a, const split_factor<T>& t) { sum = y + a * t.value; }
-  void add(pack<T> a, const split_factor<T>& t) { sum += a * t.value; }
-  pack<T> end(pack<T>) const { return sum; }
-  void fence() { asm volatile("" : "+x"(sum)); }
+  QVX_INLINE void begin(pack<T> y, pack<T> a, const split_factor<T>& t) { sum = y + a * t.value; }
+  QVX_INLINE void add(pack<T> a, const split_factor<T>& t) { sum += a * t.value; }
+  QVX_INLINE pack<T> end(pack<T>) const { return sum; }
+  QVX_INLINE void fence() { asm volatile("" : "+x"(sum)); }
 };
 template <class R>
 struct combination<complex<R>> {
   pack<R> by_re, by_im;
-  void begin(pack<R>, pack<R> a, const split_factor<complex<R>>& t) {
+  QVX_INLINE void begin(pack<R>, pack<R> a, const split_factor<complex<R>>& t) {
     by_re = a * t.re;
     by_im = a * t.im;
   }
-  void add(pack<R> a, const split_factor<complex<R>>& t) {
+  QVX_INLINE void add(pack<R> a, const split_factor<complex<R>>& t) {
     by_re += a * t.re;
     by_im += a * t.im;
   }
-  pack<R> end(pack<R> y) const { return y + subtract_add<R>(by_re, exchanged(by_im)); }
-  void fence() { asm volatile("" : "+x"(by_re), "+x"(by_im)); }
+  QVX_INLINE pack<R> end(pack<R> y) const { return y + subtract_add<R>(by_re, exchanged(by_im)); }
+  QVX_INLINE void fence() { asm volatile("" : "+x"(by_re), "+x"(by_im)); }
 };
 
 // The other factor of a dot product, and its running sums.
