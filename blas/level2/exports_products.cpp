@@ -1,48 +1,48 @@
 // The exported products of general, band, symmetric and Hermitian matrices with vectors.
+#include "blas/export.h"
 #include "blas/level2/real_by_complex.h"
 #include "blas/level2/symmetric.h"
-#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::level2;
 
-QVX_EXPORT(qvx_blas_tq9_xsgemv, &gemv<float>)
-QVX_EXPORT(qvx_blas_tq9_xdgemv, &gemv<double>)
-QVX_EXPORT(qvx_blas_tq9_xcgemv, &gemv<cfloat>)
-QVX_EXPORT(qvx_blas_tq9_xzgemv, &gemv<cdouble>)
+BLAS(xsgemv, gemv<float>, gemv)
+BLAS(xdgemv, gemv<double>, gemv)
+BLAS(xcgemv, gemv<cfloat>, gemv)
+BLAS(xzgemv, gemv<cdouble>, gemv)
 
-QVX_EXPORT(qvx_blas_tq9_scgemv, &real_gemv<float>)
-QVX_EXPORT(qvx_blas_tq9_dzgemv, &real_gemv<double>)
+BLAS(scgemv, gemv<cfloat, float>, real_gemv)
+BLAS(dzgemv, gemv<cdouble, double>, real_gemv)
 
-QVX_EXPORT(qvx_blas_tq9_sgbmv, &gbmv<float>)
-QVX_EXPORT(qvx_blas_tq9_dgbmv, &gbmv<double>)
-QVX_EXPORT(qvx_blas_tq9_cgbmv, &gbmv<cfloat>)
-QVX_EXPORT(qvx_blas_tq9_zgbmv, &gbmv<cdouble>)
+BLAS(sgbmv, gbmv<float>, gbmv)
+BLAS(dgbmv, gbmv<double>, gbmv)
+BLAS(cgbmv, gbmv<cfloat>, gbmv)
+BLAS(zgbmv, gbmv<cdouble>, gbmv)
 
-QVX_EXPORT(qvx_blas_tq9_sgem2vu, &gem2v<float>)
-QVX_EXPORT(qvx_blas_tq9_dgem2vu, &gem2v<double>)
-QVX_EXPORT(qvx_blas_tq9_cgem2vc, &gem2v<cfloat>)
-QVX_EXPORT(qvx_blas_tq9_zgem2vc, &gem2v<cdouble>)
+BLAS(sgem2vu, gem2v<float>, gem2v)
+BLAS(dgem2vu, gem2v<double>, gem2v)
+BLAS(cgem2vc, gem2v<cfloat>, gem2v)
+BLAS(zgem2vc, gem2v<cdouble>, gem2v)
 
-QVX_EXPORT(qvx_blas_tq9_xssymv, &symv<float>)
-QVX_EXPORT(qvx_blas_tq9_xdsymv, &symv<double>)
-QVX_EXPORT(qvx_blas_tq9_chemv, &symv<cfloat>)
-QVX_EXPORT(qvx_blas_tq9_zhemv, &symv<cdouble>)
+BLAS(xssymv, symv<float>, symv)
+BLAS(xdsymv, symv<double>, symv)
+BLAS(chemv, symv<cfloat>, symv)
+BLAS(zhemv, symv<cdouble>, symv)
 
-QVX_EXPORT(qvx_blas_tq9_sspmv, &spmv<float>)
-QVX_EXPORT(qvx_blas_tq9_dspmv, &spmv<double>)
-QVX_EXPORT(qvx_blas_tq9_chpmv, &spmv<cfloat>)
-QVX_EXPORT(qvx_blas_tq9_zhpmv, &spmv<cdouble>)
+BLAS(sspmv, spmv<float>, spmv)
+BLAS(dspmv, spmv<double>, spmv)
+BLAS(chpmv, spmv<cfloat>, spmv)
+BLAS(zhpmv, spmv<cdouble>, spmv)
 
-QVX_EXPORT(qvx_blas_tq9_ssbmv, &sbmv<float>)
-QVX_EXPORT(qvx_blas_tq9_dsbmv, &sbmv<double>)
-QVX_EXPORT(qvx_blas_tq9_chbmv, &sbmv<cfloat>)
-QVX_EXPORT(qvx_blas_tq9_zhbmv, &sbmv<cdouble>)
+BLAS(ssbmv, sbmv<float>, sbmv)
+BLAS(dsbmv, sbmv<double>, sbmv)
+BLAS(chbmv, sbmv<cfloat>, sbmv)
+BLAS(zhbmv, sbmv<cdouble>, sbmv)
 
-QVX_EXPORT(qvx_blas_tq9_xssymv_kernel, &symv_slice<float>)
-QVX_EXPORT(qvx_blas_tq9_xdsymv_kernel, &symv_slice<double>)
+BLAS(xssymv_kernel, symv_kernel<float>, symv_slice)
+BLAS(xdsymv_kernel, symv_kernel<double>, symv_slice)
 
-QVX_EXPORT(qvx_lapack_ps_tq9_ssymv_nb, &symv_panel<float>)
-QVX_EXPORT(qvx_lapack_ps_tq9_dsymv_nb, &symv_panel<double>)
-QVX_EXPORT(qvx_lapack_ps_tq9_chemv_nb, &symv_panel<cfloat>)
-QVX_EXPORT(qvx_lapack_ps_tq9_zhemv_nb, &symv_panel<cdouble>)
+QVX_EXPORT(qvx_lapack_ps_tq9_ssymv_nb, signature::blas::symv_nb<float>, symv_panel)
+QVX_EXPORT(qvx_lapack_ps_tq9_dsymv_nb, signature::blas::symv_nb<double>, symv_panel)
+QVX_EXPORT(qvx_lapack_ps_tq9_chemv_nb, signature::blas::symv_nb<cfloat>, symv_panel)
+QVX_EXPORT(qvx_lapack_ps_tq9_zhemv_nb, signature::blas::symv_nb<cdouble>, symv_panel)
