@@ -226,9 +226,14 @@ template <class T>
 using ptrmm = void(const char* side, const char* uplo, const char* transa, const char* diag,
                    integer m, integer n, const T* alpha, const T* ap, T* b, integer ldb);
 
-// The multiply's parts. ?gemm_{get_blks_size,get_bufs_size,get_bufs} and ?gemm_copy{a,b}{n,t,c}
-// have the types of the descriptor's slots.
+// The multiply's parts.
 
+// ?gemm_get_blks_size, ?gemm_get_bufs_size, ?gemm_get_bufs, ?gemm_copy{a,b}{n,t,c}: as in the
+// descriptor's slots
+using gemm_get_blks_size = get_blks_size_routine;
+using gemm_get_bufs_size = get_bufs_size_routine;
+using gemm_get_bufs = get_bufs_routine;
+using gemm_copy = gemm_copy_routine;
 // x?gemm_par: a part of C in one of the partition modes
 template <class T>
 using gemm_par = std::int32_t(const char* transa, const char* transb, integer m, integer n,

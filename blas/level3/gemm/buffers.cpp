@@ -1,6 +1,6 @@
 #include "blas/level3/gemm/buffers.h"
 
-#include "common/export.h"
+#include "blas/export.h"
 
 namespace qvx::gemm {
 
@@ -39,11 +39,11 @@ static void free_bufs(void* base) {
 
 using namespace qvx;
 
-#define BUFFERS(p, T)                                                       \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_blks_size, &gemm::get_blks_size<T>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_bufs_size, &gemm::get_bufs_size<T>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_bufs, &gemm::get_bufs)              \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_free_bufs, &gemm::free_bufs)
+#define BUFFERS(p, T)                                                     \
+  BLAS(p##gemm_get_blks_size, gemm_get_blks_size, gemm::get_blks_size<T>) \
+  BLAS(p##gemm_get_bufs_size, gemm_get_bufs_size, gemm::get_bufs_size<T>) \
+  BLAS(p##gemm_get_bufs, gemm_get_bufs, gemm::get_bufs)                   \
+  BLAS(p##gemm_free_bufs, gemm_free_bufs, gemm::free_bufs)
 BUFFERS(s, float)
 BUFFERS(d, double)
 BUFFERS(c, cfloat)

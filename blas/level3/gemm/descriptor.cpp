@@ -1,7 +1,7 @@
 // The descriptor's life: clearing it and binding it to the record of an element type.
+#include "blas/export.h"
 #include "blas/level3/gemm/buffers.h"
 #include "blas/level3/gemm/panels.h"
-#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
@@ -72,28 +72,28 @@ void mscale(const i64* m, const i64* n, const T* beta, T* c, const i64* ldc) {
 
 }  // namespace
 
-#define DESCRIPTOR(p, T)                                                        \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_zero_desc, &zero_desc)                      \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_num_kernels, &num_kernels<T>)               \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_kernel, &get_kernel<T>)                 \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_get_optimal_kernel, &get_optimal_kernel<T>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_set_blks_size, &set_blks_size)              \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_api_support, &api_version)                  \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_mscale, &mscale<T>)                         \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copyan, &copy_a<T, 'N'>)                    \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copyat, &copy_a<T, 'T'>)                    \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copybn, &copy_b<T, 'N'>)                    \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copybt, &copy_b<T, 'T'>)
+#define DESCRIPTOR(p, T)                                                           \
+  BLAS(p##gemm_zero_desc, gemm_zero_desc, zero_desc)                               \
+  BLAS(p##gemm_num_kernels, gemm_num_kernels, num_kernels<T>)                      \
+  BLAS(p##gemm_get_kernel, gemm_get_kernel, get_kernel<T>)                         \
+  BLAS(p##gemm_get_optimal_kernel, gemm_get_optimal_kernel, get_optimal_kernel<T>) \
+  BLAS(p##gemm_set_blks_size, gemm_set_blks_size, set_blks_size)                   \
+  BLAS(p##gemm_api_support, gemm_api_support, api_version)                         \
+  BLAS(p##gemm_mscale, gemm_mscale<T>, mscale)                                     \
+  BLAS(p##gemm_copyan, gemm_copy, copy_a<T, 'N'>)                                  \
+  BLAS(p##gemm_copyat, gemm_copy, copy_a<T, 'T'>)                                  \
+  BLAS(p##gemm_copybn, gemm_copy, copy_b<T, 'N'>)                                  \
+  BLAS(p##gemm_copybt, gemm_copy, copy_b<T, 'T'>)
 DESCRIPTOR(s, float)
 DESCRIPTOR(d, double)
 DESCRIPTOR(c, cfloat)
 DESCRIPTOR(z, cdouble)
-QVX_EXPORT(qvx_blas_tq9_cgemm_copyac, &copy_a<cfloat, 'C'>)
-QVX_EXPORT(qvx_blas_tq9_cgemm_copybc, &copy_b<cfloat, 'C'>)
-QVX_EXPORT(qvx_blas_tq9_zgemm_copyac, &copy_a<cdouble, 'C'>)
-QVX_EXPORT(qvx_blas_tq9_zgemm_copybc, &copy_b<cdouble, 'C'>)
-QVX_EXPORT(qvx_blas_tq9_sgemm_copya_ext, &copy_a_ext<float>)
-QVX_EXPORT(qvx_blas_tq9_sgemm_copyb_ext, &copy_b_ext<float>)
-QVX_EXPORT(qvx_blas_tq9_dgemm_copya_ext, &copy_a_ext<double>)
-QVX_EXPORT(qvx_blas_tq9_dgemm_copyb_ext, &copy_b_ext<double>)
-QVX_EXPORT(qvx_blas_tq9_get_kernel_api_version, &api_version)
+BLAS(cgemm_copyac, gemm_copy, copy_a<cfloat, 'C'>)
+BLAS(cgemm_copybc, gemm_copy, copy_b<cfloat, 'C'>)
+BLAS(zgemm_copyac, gemm_copy, copy_a<cdouble, 'C'>)
+BLAS(zgemm_copybc, gemm_copy, copy_b<cdouble, 'C'>)
+BLAS(sgemm_copya_ext, gemm_copya_ext<float>, copy_a_ext)
+BLAS(sgemm_copyb_ext, gemm_copyb_ext<float>, copy_b_ext)
+BLAS(dgemm_copya_ext, gemm_copya_ext<double>, copy_a_ext)
+BLAS(dgemm_copyb_ext, gemm_copyb_ext<double>, copy_b_ext)
+BLAS(get_kernel_api_version, gemm_api_support, api_version)

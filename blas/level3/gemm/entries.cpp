@@ -1,10 +1,10 @@
 // The multiply's entries and the workers that the core's threads run.
 #include <atomic>
 
+#include "blas/export.h"
 #include "blas/level3/gemm/buffers.h"
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/gemm/panels.h"
-#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
@@ -103,10 +103,10 @@ int32_t work_on_part(const char* transa, const char* transb, const i64* m, const
 
 }  // namespace
 
-#define ENTRIES(p, T)                                          \
-  QVX_EXPORT(qvx_blas_tq9_x##p##gemm, &multiply_entry<T>)      \
-  QVX_EXPORT(qvx_blas_tq9_x##p##gemmger, &multiply_vectors<T>) \
-  QVX_EXPORT(qvx_blas_tq9_x##p##gemm_par, &work_on_part<T>)
+#define ENTRIES(p, T)                               \
+  BLAS(x##p##gemm, gemm<T>, multiply_entry)         \
+  BLAS(x##p##gemmger, gemmger<T>, multiply_vectors) \
+  BLAS(x##p##gemm_par, gemm_par<T>, work_on_part)
 ENTRIES(s, float)
 ENTRIES(d, double)
 ENTRIES(c, cfloat)

@@ -142,12 +142,12 @@ std::int32_t copy_a_ext(std::int32_t format, const char* transa, const void*, co
 // ldb counts real numbers.
 template <class R>
 std::int32_t copy_b_ext(std::int32_t format, const char* transb, const void*, const void*,
-                        const void*, const i64* depth, const i64* columns, const R* b,
+                        const void*, const i64* depth, const i64* columns, const complex<R>* b,
                         const i64* ldb, R* const* panels, const i64* stride,
                         const complex<R>* alpha) {
   if (format != panel_format) return 1;
   const bool plain = is_letter(transb, 'N'), conjugated = !plain && !is_letter(transb, 'T');
-  const matrix_view<const R> re{b, plain ? 2 : *ldb, plain ? *ldb : 2};
+  const matrix_view<const R> re{&b->re, plain ? 2 : *ldb, plain ? *ldb : 2};
   for (const bool imaginary : {false, true})
     fill_b_panels(*depth, *columns, panels[imaginary], *stride, [&](i64 l, i64 j) {
       const R* at = re.at(l, j);

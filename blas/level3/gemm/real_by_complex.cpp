@@ -3,10 +3,10 @@
 // Seen as real, C has twice as many rows: in turn the products with the real and with the imaginary
 // parts of B. The real multiply's tile makes both at once, if each number of A stands twice in its
 // panels and a number of B is a complex one.
+#include "blas/export.h"
 #include "blas/level3/gemm/block.h"
 #include "blas/level3/gemm/kernel_info.h"
 #include "blas/level3/gemm/scale.h"
-#include "common/export.h"
 #include "common/memory.h"
 
 using namespace qvx;
@@ -93,8 +93,8 @@ void multiply_real_by_complex(const char* transa, const char* transb, const i64*
 
 }  // namespace
 
-#define REAL_BY_COMPLEX(p, R)                                              \
-  QVX_EXPORT(qvx_blas_tq9_x##p##gemm, &multiply_real_by_complex<R, false>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_pst, &multiply_real_by_complex<R, true>)
+#define REAL_BY_COMPLEX(p, R)                                               \
+  BLAS(x##p##gemm, gemm<complex<R>, R>, multiply_real_by_complex<R, false>) \
+  BLAS(p##gemm_pst, gemm<complex<R>, R>, multiply_real_by_complex<R, true>)
 REAL_BY_COMPLEX(sc, float)
 REAL_BY_COMPLEX(dz, double)

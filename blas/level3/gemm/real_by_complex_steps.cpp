@@ -1,9 +1,9 @@
 // The steps of a real-by-complex product through real matrices, for a core that takes them one by
 // one: alpha*op(B) is split into its real and imaginary parts, and the products with them are
 // joined into C.
+#include "blas/export.h"
 #include "blas/level3/gemm/planes.h"
 #include "blas/level3/gemm/scale.h"
-#include "common/export.h"
 #include "qvx/core.h"
 
 using namespace qvx;
@@ -29,14 +29,14 @@ void split_product(matrix_view<const complex<R>> b, i64 rows, i64 columns, compl
 
 // f(element of C, its new value) for each element of a block.
 template <class R, class F>
-void each_element(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<R, 2>& from,
+void each_element(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<const R, 2>& from,
                   F&& f) {
   for (i64 j = 0; j < columns; j++)
     for (i64 i = 0; i < rows; i++) f(*c.at(i, j), complex<R>(from.at(0, j)[i], from.at(1, j)[i]));
 }
 
 template <class R>
-void join(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<R, 2>& from,
+void join(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<const R, 2>& from,
           complex<R> beta) {
   using T = complex<R>;
   if (beta == T(0))
@@ -58,19 +58,20 @@ void copy_b_split(const char* transb, const i64* k, const i64* n, const complex<
   split_product(operation(transb, b, *ldb), *k, *n, *alpha, false, planes<R, 2>{{re, im}, 1, *ld});
 }
 template <class R>
-void join_paired(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* from, const i64* ld,
-                 const complex<R>* beta) {
+void join_paired(const i64* m, const i64* n, complex<R>* c, const i64* ldc, const R* from,
+                 const i64* ld, const complex<R>* beta) {
   join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, paired(from, *ld), *beta);
 }
 template <class R>
-void join_split(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* re, R* im,
+void join_split(const i64* m, const i64* n, complex<R>* c, const i64* ldc, const R* re, const R* im,
                 const i64* ld, const complex<R>* beta) {
-  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R, 2>{{re, im}, 1, *ld}, *beta);
+  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<const R, 2>{{re, im}, 1, *ld}, *beta);
 }
 template <class R>
-void copy_into_c(const i64* m, const i64* n, complex<R>* c, const i64* ldc, R* re, R* im,
-                 const i64* ld) {
-  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<R, 2>{{re, im}, 1, *ld}, complex<R>(0));
+void copy_into_c(const i64* m, const i64* n, complex<R>* c, const i64* ldc, const R* re,
+                 const R* im, const i64* ld) {
+  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<const R, 2>{{re, im}, 1, *ld},
+       complex<R>(0));
 }
 template <class R>
 void copy_from_c(const i64* m, const i64* n, const complex<R>* c, const i64* ldc, R* re, R* im,
@@ -105,15 +106,15 @@ void free_planes(void* memory) {
 
 }  // namespace
 
-#define STEPS(p, R)                                                \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm1_copyb, &copy_b_paired<R>)     \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copyb, &copy_b_split<R>)       \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm1_copyc_b_bwd, &join_paired<R>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm2_copyc_b_bwd, &join_split<R>)  \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copyc_bwd, &copy_into_c<R>)    \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_copyc_fwd, &copy_from_c<R>)    \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_mscale, &scale_c<R>)           \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_getbufs, &get_planes<R>)       \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm_freebufs, &free_planes)
+#define STEPS(p, R)                                                      \
+  BLAS(p##gemm1_copyb, gemm1_copyb<complex<R>>, copy_b_paired)           \
+  BLAS(p##gemm_copyb, gemm_copyb<complex<R>>, copy_b_split)              \
+  BLAS(p##gemm1_copyc_b_bwd, gemm1_copyc_b_bwd<complex<R>>, join_paired) \
+  BLAS(p##gemm2_copyc_b_bwd, gemm2_copyc_b_bwd<complex<R>>, join_split)  \
+  BLAS(p##gemm_copyc_bwd, gemm_copyc_bwd<complex<R>>, copy_into_c)       \
+  BLAS(p##gemm_copyc_fwd, gemm_copyc_fwd<complex<R>>, copy_from_c)       \
+  BLAS(p##gemm_mscale, gemm_mscale<complex<R>>, scale_c)                 \
+  BLAS(p##gemm_getbufs, gemm_getbufs, get_planes<R>)                     \
+  BLAS(p##gemm_freebufs, gemm_free_bufs, free_planes)
 STEPS(sc, float)
 STEPS(dz, double)

@@ -1,8 +1,8 @@
 // The complex multiply by three real ones: with P1 = Re*Re, P2 = Im*Im and P3 = (Re + Im)*(Re +
 // Im), the real part is P1 - P2 and the imaginary part (P3 - P1) - P2.
+#include "blas/export.h"
 #include "blas/level3/gemm/multiply.h"
 #include "blas/level3/gemm/planes.h"
-#include "common/export.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
@@ -100,13 +100,13 @@ void multiply_3m(const char* transa, const char* transb, const i64* m, const i64
 
 }  // namespace
 
-#define THREE_PRODUCTS(p, R)                                        \
-  QVX_EXPORT(qvx_blas_tq9_x##p##gemm3m, &multiply_3m<R>)            \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm3m_copyan, &copy_planes<R, 'N'>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm3m_copyat, &copy_planes<R, 'T'>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm3m_copyac, &copy_planes<R, 'C'>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm3m_copybn, &copy_planes<R, 'N'>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm3m_copybt, &copy_planes<R, 'T'>) \
-  QVX_EXPORT(qvx_blas_tq9_##p##gemm3m_copybc, &copy_planes<R, 'C'>)
+#define THREE_PRODUCTS(p, R)                                           \
+  BLAS(x##p##gemm3m, gemm<complex<R>>, multiply_3m)                    \
+  BLAS(p##gemm3m_copyan, gemm3m_copy<complex<R>>, copy_planes<R, 'N'>) \
+  BLAS(p##gemm3m_copyat, gemm3m_copy<complex<R>>, copy_planes<R, 'T'>) \
+  BLAS(p##gemm3m_copyac, gemm3m_copy<complex<R>>, copy_planes<R, 'C'>) \
+  BLAS(p##gemm3m_copybn, gemm3m_copy<complex<R>>, copy_planes<R, 'N'>) \
+  BLAS(p##gemm3m_copybt, gemm3m_copy<complex<R>>, copy_planes<R, 'T'>) \
+  BLAS(p##gemm3m_copybc, gemm3m_copy<complex<R>>, copy_planes<R, 'C'>)
 THREE_PRODUCTS(c, float)
 THREE_PRODUCTS(z, double)
