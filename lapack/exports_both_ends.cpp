@@ -3,10 +3,10 @@
 
 using namespace qvx;
 
-#define ALL_TYPES(p, T)                              \
-  LAPACK(p##dttrfb, dttrfb<T>, lapack::dttrfb<T>)    \
-  LAPACK(x##p##dttrsb, dttrsb<T>, lapack::dttrsb<T>) \
-  LAPACK(p##dtsvb, dtsvb<T>, lapack::dtsvb<T>)
+#define ALL_TYPES(p, T)           \
+  LAPACK(p##dttrfb, dttrfb<T>)    \
+  LAPACK(x##p##dttrsb, dttrsb<T>) \
+  LAPACK(p##dtsvb, dtsvb<T>)
 ALL_TYPES(s, float)
 ALL_TYPES(d, double)
 ALL_TYPES(c, cfloat)
