@@ -6,38 +6,23 @@
 using namespace qvx;
 using namespace qvx::xblas;
 
-QVX_EXPORT(qvx_xblas_tq9_blas_sgemv_x, by_address<&gemv<float>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_dgemv_x, by_address<&gemv<double>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_cgemv_x, by_address<&gemv<cfloat>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zgemv_x, by_address<&gemv<cdouble>>)
+#define XBLAS(name, type, ...) \
+  QVX_EXPORT(qvx_xblas_tq9_blas_##name, signature::type, by_address<&__VA_ARGS__>)
 
-QVX_EXPORT(qvx_xblas_tq9_blas_sgemv2_x, by_address<&gemv2<float>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_dgemv2_x, by_address<&gemv2<double>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_cgemv2_x, by_address<&gemv2<cfloat>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zgemv2_x, by_address<&gemv2<cdouble>>)
+#define ALL_TYPES(p, T)                       \
+  XBLAS(p##gemv_x, gemv_x<T>, gemv<T>)        \
+  XBLAS(p##gemv2_x, gemv2_x<T>, gemv2<T>)     \
+  XBLAS(p##gbmv_x, gbmv_x<T>, gbmv<T>)        \
+  XBLAS(p##gbmv2_x, gbmv2_x<T>, gbmv2<T>)     \
+  XBLAS(p##symv_x, symv_x<T>, symv<T, false>) \
+  XBLAS(p##symv2_x, symv2_x<T>, symv2<T, false>)
+ALL_TYPES(s, float)
+ALL_TYPES(d, double)
+ALL_TYPES(c, cfloat)
+ALL_TYPES(z, cdouble)
 
-QVX_EXPORT(qvx_xblas_tq9_blas_sgbmv_x, by_address<&gbmv<float>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_dgbmv_x, by_address<&gbmv<double>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_cgbmv_x, by_address<&gbmv<cfloat>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zgbmv_x, by_address<&gbmv<cdouble>>)
-
-QVX_EXPORT(qvx_xblas_tq9_blas_sgbmv2_x, by_address<&gbmv2<float>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_dgbmv2_x, by_address<&gbmv2<double>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_cgbmv2_x, by_address<&gbmv2<cfloat>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zgbmv2_x, by_address<&gbmv2<cdouble>>)
-
-QVX_EXPORT(qvx_xblas_tq9_blas_ssymv_x, by_address<&symv<float, false>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_dsymv_x, by_address<&symv<double, false>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_csymv_x, by_address<&symv<cfloat, false>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zsymv_x, by_address<&symv<cdouble, false>>)
-
-QVX_EXPORT(qvx_xblas_tq9_blas_ssymv2_x, by_address<&symv2<float, false>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_dsymv2_x, by_address<&symv2<double, false>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_csymv2_x, by_address<&symv2<cfloat, false>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zsymv2_x, by_address<&symv2<cdouble, false>>)
-
-QVX_EXPORT(qvx_xblas_tq9_blas_chemv_x, by_address<&symv<cfloat, true>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zhemv_x, by_address<&symv<cdouble, true>>)
-
-QVX_EXPORT(qvx_xblas_tq9_blas_chemv2_x, by_address<&symv2<cfloat, true>>)
-QVX_EXPORT(qvx_xblas_tq9_blas_zhemv2_x, by_address<&symv2<cdouble, true>>)
+#define COMPLEX_TYPES(p, T)                  \
+  XBLAS(p##hemv_x, symv_x<T>, symv<T, true>) \
+  XBLAS(p##hemv2_x, symv2_x<T>, symv2<T, true>)
+COMPLEX_TYPES(c, cfloat)
+COMPLEX_TYPES(z, cdouble)
