@@ -7,27 +7,15 @@
 using namespace qvx;
 using namespace qvx::trans;
 
-QVX_EXPORT(qvx_trans_tq9_qvx_somatcopy, &omatcopy<float, &qvx_trans_qvx_somatcopy2_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_domatcopy, &omatcopy<double, &qvx_trans_qvx_domatcopy2_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_comatcopy, &omatcopy<cfloat, &qvx_trans_qvx_comatcopy2_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_zomatcopy, &omatcopy<cdouble, &qvx_trans_qvx_zomatcopy2_par>)
+#define TRANS(name, type, ...) QVX_EXPORT(qvx_trans_tq9_qvx_##name, signature::type, __VA_ARGS__)
 
-QVX_EXPORT(qvx_trans_tq9_qvx_somatcopy2, &omatcopy2<float, &qvx_trans_qvx_somatcopy2_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_domatcopy2, &omatcopy2<double, &qvx_trans_qvx_domatcopy2_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_comatcopy2, &omatcopy2<cfloat, &qvx_trans_qvx_comatcopy2_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_zomatcopy2, &omatcopy2<cdouble, &qvx_trans_qvx_zomatcopy2_par>)
-
-QVX_EXPORT(qvx_trans_tq9_qvx_somatcopy2_seq, &omatcopy2_seq<float>)
-QVX_EXPORT(qvx_trans_tq9_qvx_domatcopy2_seq, &omatcopy2_seq<double>)
-QVX_EXPORT(qvx_trans_tq9_qvx_comatcopy2_seq, &omatcopy2_seq<cfloat>)
-QVX_EXPORT(qvx_trans_tq9_qvx_zomatcopy2_seq, &omatcopy2_seq<cdouble>)
-
-QVX_EXPORT(qvx_trans_tq9_qvx_simatcopy, &imatcopy<float, &qvx_trans_qvx_simatcopy_square_t_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_dimatcopy, &imatcopy<double, &qvx_trans_qvx_dimatcopy_square_t_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_cimatcopy, &imatcopy<cfloat, &qvx_trans_qvx_cimatcopy_square_t_par>)
-QVX_EXPORT(qvx_trans_tq9_qvx_zimatcopy, &imatcopy<cdouble, &qvx_trans_qvx_zimatcopy_square_t_par>)
-
-QVX_EXPORT(qvx_trans_tq9_qvx_somatadd, &omatadd<float>)
-QVX_EXPORT(qvx_trans_tq9_qvx_domatadd, &omatadd<double>)
-QVX_EXPORT(qvx_trans_tq9_qvx_comatadd, &omatadd<cfloat>)
-QVX_EXPORT(qvx_trans_tq9_qvx_zomatadd, &omatadd<cdouble>)
+#define ALL_TYPES(p, T)                                                                   \
+  TRANS(p##omatcopy, omatcopy<T>, omatcopy<T, &qvx_trans_qvx_##p##omatcopy2_par>)         \
+  TRANS(p##omatcopy2, omatcopy2<T>, omatcopy2<T, &qvx_trans_qvx_##p##omatcopy2_par>)      \
+  TRANS(p##omatcopy2_seq, omatcopy2<T>, omatcopy2_seq)                                    \
+  TRANS(p##imatcopy, imatcopy<T>, imatcopy<T, &qvx_trans_qvx_##p##imatcopy_square_t_par>) \
+  TRANS(p##omatadd, omatadd<T>, omatadd)
+ALL_TYPES(s, float)
+ALL_TYPES(d, double)
+ALL_TYPES(c, cfloat)
+ALL_TYPES(z, cdouble)
