@@ -37,17 +37,11 @@ Result forward(A... arguments) {
   return kernel(widen(arguments)...);
 }
 
-// The routine of a type that forwards to a kernel.
-template <const char* Kernel, class Result, class... A>
-constexpr auto forwarder(Result (*)(A...)) {
-  return &forward<Kernel, Result, A...>;
-}
-
 }  // namespace
 
 #define FORWARD(name, kernel, ...)                             \
   constexpr char kernel_of_##name[] = "qvx_blas_tq9_" #kernel; \
-  QVX_EXPORT(qvx_blas_lp64_##name, forwarder<kernel_of_##name>(static_cast<__VA_ARGS__*>(nullptr)))
+  QVX_EXPORT(qvx_blas_lp64_##name, __VA_ARGS__, forward<kernel_of_##name>)
 
 #define ALL_TYPES(p, T)                            \
   FORWARD(p##axpy, x##p##axpy, blas::axpy<T, i32>) \

@@ -232,11 +232,13 @@ status bsr_spmmd(I a_rows, I a_base, I block_size, I a_layout, const T* a_values
   return sparse::success;
 }
 
-#define EXPORT(precision, T, width, I)                                       \
-  QVX_EXPORT(qvx_sparse_##precision##_csrmultcsr_##width, &csrmultcsr<T, I>) \
-  QVX_EXPORT(qvx_sparse_##precision##_bsrmultbsr_##width, &bsrmultbsr<T, I>) \
-  QVX_EXPORT(qvx_sparse_##precision##_csr_spmmd_##width, &csr_spmmd<T, I>)   \
-  QVX_EXPORT(qvx_sparse_##precision##_bsr_spmmd_##width, &bsr_spmmd<T, I>)
+#define EXPORT(precision, T, width, I)      \
+  NAMED(precision, T, width, I, csrmultcsr) \
+  NAMED(precision, T, width, I, bsrmultbsr) \
+  NAMED(precision, T, width, I, csr_spmmd) NAMED(precision, T, width, I, bsr_spmmd)
+#define NAMED(precision, T, width, I, routine)                                               \
+  QVX_EXPORT(qvx_sparse_##precision##_##routine##_##width, signature::sparse::routine<T, I>, \
+             routine)
 
 }  // namespace
 

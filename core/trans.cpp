@@ -44,12 +44,12 @@ std::int32_t transpose(std::int64_t n, T* a, std::int64_t lda, signature::square
 
 using namespace qvx;
 
-QVX_EXPORT(qvx_trans_qvx_somatcopy2_par, &core::copy<'s', float>)
-QVX_EXPORT(qvx_trans_qvx_domatcopy2_par, &core::copy<'d', double>)
-QVX_EXPORT(qvx_trans_qvx_comatcopy2_par, &core::copy<'c', cfloat>)
-QVX_EXPORT(qvx_trans_qvx_zomatcopy2_par, &core::copy<'z', cdouble>)
+QVX_EXPORT(qvx_trans_qvx_somatcopy2_par, signature::omatcopy2<float>, core::copy<'s'>)
+QVX_EXPORT(qvx_trans_qvx_domatcopy2_par, signature::omatcopy2<double>, core::copy<'d'>)
+QVX_EXPORT(qvx_trans_qvx_comatcopy2_par, signature::omatcopy2<cfloat>, core::copy<'c'>)
+QVX_EXPORT(qvx_trans_qvx_zomatcopy2_par, signature::omatcopy2<cdouble>, core::copy<'z'>)
 
-QVX_EXPORT(qvx_trans_qvx_simatcopy_square_t_par, &core::transpose<float>)
-QVX_EXPORT(qvx_trans_qvx_dimatcopy_square_t_par, &core::transpose<double>)
-QVX_EXPORT(qvx_trans_qvx_cimatcopy_square_t_par, &core::transpose<cfloat>)
-QVX_EXPORT(qvx_trans_qvx_zimatcopy_square_t_par, &core::transpose<cdouble>)
+QVX_EXPORT(qvx_trans_qvx_simatcopy_square_t_par, signature::square_driver<float>, core::transpose)
+QVX_EXPORT(qvx_trans_qvx_dimatcopy_square_t_par, signature::square_driver<double>, core::transpose)
+QVX_EXPORT(qvx_trans_qvx_cimatcopy_square_t_par, signature::square_driver<cfloat>, core::transpose)
+QVX_EXPORT(qvx_trans_qvx_zimatcopy_square_t_par, signature::square_driver<cdouble>, core::transpose)
