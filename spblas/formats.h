@@ -18,6 +18,11 @@ struct compressed {
   I* pointers;
   I base;
 
+  // The same, only to be read.
+  operator compressed<const T, const I>() const requires(!std::is_const_v<T>) {
+    return {values, indices, pointers, base};
+  }
+
   i64 begin(i64 line) const { return i64(pointers[line]) - base; }
 
   void put(i64 place, I index, const T& value) const {
@@ -28,9 +33,9 @@ struct compressed {
   // visit(line, index, position) for every entry in order, all counted from 0.
   template <class Visit>
   void each_entry(I lines, Visit&& visit) const {
-    for (I line = 0; line < lines; line++)
+    for (i64 line = 0; line < lines; line++)
       for (i64 k = begin(line), end = begin(line + 1); k < end; k++)
-        visit(line, I(indices[k] - base), k);
+        visit(I(line), I(indices[k] - base), k);
   }
 };
 

@@ -7,8 +7,8 @@ namespace qvx::spblas::conversion {
 
 // Entries beyond the last line of the result are left out.
 template <class T, class I>
-void transpose(compressed<T, I> from, I from_lines, compressed<T, I> to, I to_lines,
-               bool with_values) {
+void transpose(std::type_identity_t<compressed<const T, const I>> from, I from_lines,
+               compressed<T, I> to, I to_lines, bool with_values) {
   const auto each_entry = [=](auto&& visit) {
     from.each_entry(from_lines, [&](I line, I index, i64 k) {
       if (index < to_lines) visit(index, line, k);

@@ -15,6 +15,9 @@ namespace qvx::spblas::csr {
 
 using conversion::size;
 
+template <class T, class I>
+using operand = compressed<const T, const I>;
+
 // What a call does: all at once, as far as the room goes; only count; fill the room that a count
 // has asked for.
 enum class stage { all, count, fill };
@@ -30,7 +33,7 @@ I capacity(stage what, const I* room) {
 // values.
 template <class T, class I>
 struct transposed_copy {
-  transposed_copy(compressed<T, I> from, I from_rows, I rows, bool with_values, bool conjugate)
+  transposed_copy(operand<T, I> from, I from_rows, I rows, bool with_values, bool conjugate)
       : pointers(rows + i64(1)) {
     const i64 count = from_rows > 0 ? from.begin(from_rows) - from.begin(0) : 0;
     indices = buffer<I>(count);
@@ -53,7 +56,7 @@ struct transposed_copy {
 template <class T, class I>
 class product_rows {
  public:
-  product_rows(compressed<T, I> a, compressed<T, I> b, I columns) : a_(a), b_(b), places_(columns) {
+  product_rows(operand<T, I> a, operand<T, I> b, I columns) : a_(a), b_(b), places_(columns) {
     if (places_) std::fill_n(places_.get(), columns, I(0));
   }
   explicit operator bool() const { return bool(places_); }
@@ -105,14 +108,14 @@ class product_rows {
     return true;
   }
 
-  compressed<T, I> a_, b_;
+  operand<T, I> a_, b_;
   buffer<I> places_;
 };
 
 // C := A*B for the rows from first on, `last` excluded. Counts go where the ends of the rows will
 // stand. Gives 0, -1 without memory, or the row, counted from 1, that the capacity can't take.
 template <class T, class I>
-I multiply(compressed<T, I> a, compressed<T, I> b, I columns, I first, I last, stage what,
+I multiply(operand<T, I> a, operand<T, I> b, I columns, I first, I last, stage what,
            compressed<T, I> c, I capacity, I entries_before) {
   product_rows<T, I> rows(a, b, columns);
   if (!rows) return -1;
@@ -138,7 +141,7 @@ void add_up(I* pointers, I rows) {
 
 // Row i of a dense C, which lies by columns, grows by a multiple of row `from` of B.
 template <class T, class I>
-void add_to_dense(T a, compressed<T, I> b, i64 from, T* c, i64 ldc, I i) {
+void add_to_dense(T a, operand<T, I> b, i64 from, T* c, i64 ldc, I i) {
   const factor<T> by_a(a);
   for (i64 q = b.begin(from), end = b.begin(from + 1); q < end; q++)
     add_product(by_a, b.values[q], c[i + (b.indices[q] - i64(1)) * ldc]);
@@ -146,9 +149,10 @@ void add_to_dense(T a, compressed<T, I> b, i64 from, T* c, i64 ldc, I i) {
 
 // A dense C := A*B for the rows of a slice.
 template <class T, class I>
-void csrmultd_ker(const I* conjugate, const I* first_row, const I* last_row, const I* n, T* a,
-                  I* ja, I* ia, T* b, I* jb, I* ib, T* c, const I* ldc) {
-  const compressed<T, I> left{a, ja, ia, 1}, right{b, jb, ib, 1};
+void csrmultd_ker(const I* conjugate, const I* first_row, const I* last_row, const I* n, const T* a,
+                  const I* ja, const I* ia, const T* b, const I* jb, const I* ib, T* c,
+                  const I* ldc) {
+  const operand<T, I> left{a, ja, ia, 1}, right{b, jb, ib, 1};
   const I first = *first_row - 1, last = *last_row;
   if (last <= first) return;
   for (I j = 0; j < *n; j++) std::fill_n(c + first + j * i64(*ldc), last - first, T(0));
@@ -159,9 +163,9 @@ void csrmultd_ker(const I* conjugate, const I* first_row, const I* last_row, con
 
 // A dense C := transpose(A)*B.
 template <class T, class I>
-void csrmultd_ker_t(const I* conjugate, const I* m, const I* k, const I* n, T* a, I* ja, I* ia,
-                    T* b, I* jb, I* ib, T* c, const I* ldc) {
-  const compressed<T, I> left{a, ja, ia, 1}, right{b, jb, ib, 1};
+void csrmultd_ker_t(const I* conjugate, const I* m, const I* k, const I* n, const T* a, const I* ja,
+                    const I* ia, const T* b, const I* jb, const I* ib, T* c, const I* ldc) {
+  const operand<T, I> left{a, ja, ia, 1}, right{b, jb, ib, 1};
   for (I j = 0; j < *n; j++) std::fill_n(c + j * i64(*ldc), size(k), T(0));
   left.each_entry(*m, [&](I i, I column, i64 p) {
     add_to_dense<T, I>(*conjugate ? conj(a[p]) : a[p], right, i, c, *ldc, column);
@@ -171,8 +175,8 @@ void csrmultd_ker_t(const I* conjugate, const I* m, const I* k, const I* n, T* a
 // C := A*B for the rows of a slice.
 template <class T, class I>
 void mcsr_notr(const I* first_row, const I* last_row, const I* n, const I* request, const void*,
-               T* a, I* ja, I* ia, T* b, I* jb, I* ib, T* c, I* jc, I* ic, const I* nzmax,
-               const I* nz_offset, const void*, I* info) {
+               const T* a, const I* ja, const I* ia, const T* b, const I* jb, const I* ib, T* c,
+               I* jc, I* ic, const I* nzmax, const I* nz_offset, const void*, I* info) {
   const stage what = *request == 0 ? stage::all : *request == 1 ? stage::count : stage::fill;
   *info =
       multiply<T, I>({a, ja, ia, 1}, {b, jb, ib, 1}, size(n), *first_row - 1, *last_row, what,
@@ -181,9 +185,9 @@ void mcsr_notr(const I* first_row, const I* last_row, const I* n, const I* reque
 
 // C := transpose(A)*B with ascending columns and without zeros; but a count includes them.
 template <class T, class I>
-void multcsr_tr(const I* conjugate, const I* m, const I* k, const I* n, const I* request,
-                const void*, T* a, I* ja, I* ia, T* b, I* jb, I* ib, T* c, I* jc, I* ic,
-                const I* nzmax, I* info) {
+void multcsr_tr(const I* conjugate, const I* m, const I* k, const I* n, const I* request, const I*,
+                const T* a, const I* ja, const I* ia, const T* b, const I* jb, const I* ib, T* c,
+                I* jc, I* ic, const I* nzmax, I* info) {
   const stage what = *request == 0 ? stage::all : *request == 2 ? stage::fill : stage::count;
   const bool counting = what == stage::count;
   const I rows = size(k), columns = size(n);
@@ -226,8 +230,9 @@ void multcsr_tr(const I* conjugate, const I* m, const I* k, const I* n, const I*
 // only in the numbers that are reported.
 template <class T, class I>
 void multcsr_trom(const I* conjugate, const I* m, const I* k, const I* n, const I* request,
-                  const I* sort, const I* window_rows, T* a, I* ja, I* ia, T* b, I* jb, I* ib, T* c,
-                  I* jc, I* ic, const I* nzmax, I* split_hint, I* info) {
+                  const I* sort, const I* window_rows, const T* a, const I* ja, const I* ia,
+                  const T* b, const I* jb, const I* ib, T* c, I* jc, I* ic, const I* nzmax,
+                  I* split_hint, I* info) {
   const stage what = *request == 0 ? stage::all : *request == 1 ? stage::count : stage::fill;
   const I rows = size(k), windows = std::max(rows / *window_rows, I(rows > 0));
   const transposed_copy<T, I> transposed({a, ja, ia, 1}, size(m), rows, what != stage::count,

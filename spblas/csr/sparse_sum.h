@@ -93,7 +93,7 @@ void mcsradd_notr(const I* first_row, const I* last_row, const I* request, const
 template <class T, class I>
 void mcsradd_tr(const I* conjugate, const I* m, const I* n, const I* request, const I* sort, T* a,
                 I* ja, I* ia, const T* beta, T* b, I* jb, I* ib, T* c, I* jc, I* ic, const I* nzmax,
-                const void*, I* info) {
+                const I*, I* info) {
   *info = 0;
   if (*request < 0 || *request > 2) return;
   const stage what = stage(*request);
