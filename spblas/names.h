@@ -16,6 +16,7 @@
 #include "common/export.h"
 #include "common/integers.h"
 #include "qvx/complex.h"
+#include "qvx/spblas.h"
 
 namespace qvx::spblas {
 
@@ -53,7 +54,7 @@ struct kernel_name {
   QVX_SPARSE_NAME(lp64_, std::int32_t, precision, T, format, word, operation)
 #define QVX_SPARSE_NAME(width, I, precision, T, format, word, operation)       \
   QVX_EXPORT(qvx_spblas_##width##tq9_##precision##format##word##__##operation, \
-             &qvx::spblas::format::operation<#word, T, I>)
+             qvx::signature::format::operation<T, I>, qvx::spblas::format::operation<#word>)
 
 #define QVX_SPARSE_REAL(format, word, operation) \
   QVX_SPARSE(s, float, format, word, operation)  \
@@ -64,15 +65,17 @@ struct kernel_name {
 #define QVX_SPARSE_ALL(format, word, operation) \
   QVX_SPARSE_REAL(format, word, operation) QVX_SPARSE_COMPLEX(format, word, operation)
 
-// Names outside the grammar: a stem after the precision. `function` is a template of T and I.
-#define QVX_SPARSE_ROUTINE(precision, T, stem, function)              \
-  QVX_EXPORT(qvx_spblas_tq9_##precision##stem, function<T, qvx::i64>) \
-  QVX_EXPORT(qvx_spblas_lp64_tq9_##precision##stem, function<T, std::int32_t>)
-#define QVX_SPARSE_ROUTINES(stem, function)          \
-  QVX_SPARSE_ROUTINE(s, float, stem, function)       \
-  QVX_SPARSE_ROUTINE(d, double, stem, function)      \
-  QVX_SPARSE_ROUTINE(c, qvx::cfloat, stem, function) \
-  QVX_SPARSE_ROUTINE(z, qvx::cdouble, stem, function)
+// Names outside the grammar: a stem after the precision. `type` is one of qvx/spblas.h; it tells a
+// function's template T and I.
+#define QVX_SPARSE_ROUTINE(precision, T, stem, type, ...)                                      \
+  QVX_EXPORT(qvx_spblas_tq9_##precision##stem, qvx::signature::type<T, qvx::i64>, __VA_ARGS__) \
+  QVX_EXPORT(qvx_spblas_lp64_tq9_##precision##stem, qvx::signature::type<T, std::int32_t>,     \
+             __VA_ARGS__)
+#define QVX_SPARSE_ROUTINES(stem, type, ...)                  \
+  QVX_SPARSE_ROUTINE(s, float, stem, type, __VA_ARGS__)       \
+  QVX_SPARSE_ROUTINE(d, double, stem, type, __VA_ARGS__)      \
+  QVX_SPARSE_ROUTINE(c, qvx::cfloat, stem, type, __VA_ARGS__) \
+  QVX_SPARSE_ROUTINE(z, qvx::cdouble, stem, type, __VA_ARGS__)
 
 // Dense operands come with their rows contiguous (c) or their columns (f). Most kernels tie that to
 // the index base, some have all four pairs. `TYPES` is one of the three macros above.

@@ -80,14 +80,13 @@ using multcsr_trom = void(const I* conjugate, const I* m, const I* k, const I* n
 // C := A + beta*B for a slice of rows, and C := A + beta*op(B). Sorting reorders the operands.
 template <class T, class I>
 using mcsradd_notr = void(const I* first, const I* last, const I* request, const I* sort, T* a,
-                          I* a_columns, const I* a_rows, const T* beta, T* b, I* b_columns,
-                          const I* b_rows, T* c, I* c_columns, I* c_rows, const I* capacity,
-                          I* info);
+                          I* a_columns, I* a_rows, const T* beta, T* b, I* b_columns, I* b_rows,
+                          T* c, I* c_columns, I* c_rows, const I* capacity, I* info);
 template <class T, class I>
 using mcsradd_tr = void(const I* conjugate, const I* m, const I* n, const I* request, const I* sort,
-                        T* a, I* a_columns, const I* a_rows, const T* beta, T* b, I* b_columns,
-                        const I* b_rows, T* c, I* c_columns, I* c_rows, const I* capacity,
-                        const I* window_rows, I* info);
+                        T* a, I* a_columns, I* a_rows, const T* beta, T* b, I* b_columns, I* b_rows,
+                        T* c, I* c_columns, I* c_rows, const I* capacity, const I* window_rows,
+                        I* info);
 
 // Adds the outputs of a product's slices to y: split_par whole vectors, for a slice of them;
 // split_syml_par and split_symu_par block by block.
@@ -181,11 +180,14 @@ using smout_seq = void(const I* m, const I* n, const T* values, const I* ld, con
 // no leading dimension is read. `shift` moves the stored columns.
 namespace bsr {
 
-// y := A*x (gemvout_par, general) or y := alpha*A*x + y (mvout_par, symmetric) for a slice of rows.
+// y := alpha*A*x + y for a slice of rows of a symmetric matrix; y := A*x for a general one, where
+// alpha isn't read.
 template <class T, class I>
 using mvout_par = void(const I* first, const I* last, const void*, const I* lb, const T* alpha,
                        const T* values, const I* columns, const I* row_begin, const I* row_end,
                        const T* x, T* y);
+template <class T, class I>
+using gemvout_par = mvout_par<T, I>;
 
 // C := alpha*op(A)*B + C. Names: [cspblas_] + precision + bsrmm + kind; those with cspblas_ count
 // from 0.

@@ -93,9 +93,8 @@ struct kernel {
 
 // y := A*x
 template <kernel_name name, class T, class I>
-void gemvout_par(const I* first, const I* last, const void*, const I* lb, const void*,
-                 const T* values, const I* columns, const I* row_begin, const I* row_end,
-                 const T* x, T* y) {
+void gemvout_par(const I* first, const I* last, const void*, const I* lb, const T*, const T* values,
+                 const I* columns, const I* row_begin, const I* row_end, const T* x, T* y) {
   if (*last < *first || *lb < 1) return;
   // Callers have one array of pointers and may leave out one of its two ends.
   if (*lb > 1 && *lb < 7) row_end = row_begin + 1;
@@ -135,20 +134,26 @@ struct products {
 }  // namespace
 }  // namespace qvx::spblas::bsr
 
-#define PRODUCTS(precision, T, kind)                                                 \
-  QVX_SPARSE_ROUTINE(precision, T, bsrmm##kind, qvx::spblas::bsr::products<1>::kind) \
-  QVX_SPARSE_ROUTINE(cspblas_##precision, T, bsrmm##kind, qvx::spblas::bsr::products<0>::kind)
+#define PRODUCT(width, I, precision, T, kind, type)                                             \
+  QVX_EXPORT(qvx_spblas_##width##tq9_##precision##bsrmm##kind, qvx::signature::bsr::type<T, I>, \
+             qvx::spblas::bsr::products<1>::kind<T, I>)                                         \
+  QVX_EXPORT(qvx_spblas_##width##tq9_cspblas_##precision##bsrmm##kind,                          \
+             qvx::signature::bsr::type<T, I>, qvx::spblas::bsr::products<0>::kind<T, I>)
+#define PRODUCTS(precision, T, kind, type)      \
+  PRODUCT(, qvx::i64, precision, T, kind, type) \
+  PRODUCT(lp64_, std::int32_t, precision, T, kind, type)
 #define ALL_PRODUCTS(precision, T) \
-  PRODUCTS(precision, T, gen)      \
-  PRODUCTS(precision, T, diag)     \
-  PRODUCTS(precision, T, skew) PRODUCTS(precision, T, tr) PRODUCTS(precision, T, sym)
+  PRODUCTS(precision, T, gen, mm)  \
+  PRODUCTS(precision, T, diag, mm) \
+  PRODUCTS(precision, T, skew, mm) \
+  PRODUCTS(precision, T, tr, triangle_mm) PRODUCTS(precision, T, sym, triangle_mm)
 
 ALL_PRODUCTS(s, float)
 ALL_PRODUCTS(d, double)
 ALL_PRODUCTS(c, qvx::cfloat)
 ALL_PRODUCTS(z, qvx::cdouble)
-PRODUCTS(c, qvx::cfloat, her)
-PRODUCTS(z, qvx::cdouble, her)
+PRODUCTS(c, qvx::cfloat, her, triangle_mm)
+PRODUCTS(z, qvx::cdouble, her, triangle_mm)
 
 QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, bsr, ng__, gemvout_par)
 QVX_TWO_LAYOUTS(QVX_SPARSE_ALL, bsr, nsln, mvout_par)

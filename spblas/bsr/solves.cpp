@@ -49,24 +49,12 @@ void invdiag(const I* mb, const I* nrhs, const I* lb, const T* values, const I* 
         divide(*a.block(p).at(k, k), x + (i * a.order + k) * ld, count);
 }
 
-template <int Base, bool ByColumns>
-struct solves {
-  template <class T, class I>
-  static constexpr auto gauss = &bsr::gauss<Base, ByColumns, T, I>;
-  template <class T, class I>
-  static constexpr auto invdiag = &bsr::invdiag<Base, T, I>;
-};
-using by_rows_from_1 = solves<1, false>;
-using by_rows_from_0 = solves<0, false>;
-using by_columns_from_1 = solves<1, true>;
-using by_columns_from_0 = solves<0, true>;
-
 }  // namespace
 }  // namespace qvx::spblas::bsr
 
-QVX_SPARSE_ROUTINES(bsr_gauss, qvx::spblas::bsr::by_rows_from_1::gauss)
-QVX_SPARSE_ROUTINES(bsr_cspblas_gauss, qvx::spblas::bsr::by_rows_from_0::gauss)
-QVX_SPARSE_ROUTINES(bsc_gauss, qvx::spblas::bsr::by_columns_from_1::gauss)
-QVX_SPARSE_ROUTINES(bsc_cspblas_gauss, qvx::spblas::bsr::by_columns_from_0::gauss)
-QVX_SPARSE_ROUTINES(bsr_invdiag, qvx::spblas::bsr::by_rows_from_1::invdiag)
-QVX_SPARSE_ROUTINES(bsr_cspblas_invdiag, qvx::spblas::bsr::by_rows_from_0::invdiag)
+QVX_SPARSE_ROUTINES(bsr_gauss, bsr::gauss, qvx::spblas::bsr::gauss<1, false>)
+QVX_SPARSE_ROUTINES(bsr_cspblas_gauss, bsr::gauss, qvx::spblas::bsr::gauss<0, false>)
+QVX_SPARSE_ROUTINES(bsc_gauss, bsr::gauss, qvx::spblas::bsr::gauss<1, true>)
+QVX_SPARSE_ROUTINES(bsc_cspblas_gauss, bsr::gauss, qvx::spblas::bsr::gauss<0, true>)
+QVX_SPARSE_ROUTINES(bsr_invdiag, bsr::invdiag, qvx::spblas::bsr::invdiag<1>)
+QVX_SPARSE_ROUTINES(bsr_cspblas_invdiag, bsr::invdiag, qvx::spblas::bsr::invdiag<0>)

@@ -7,7 +7,7 @@ namespace qvx::spblas::conversion {
 
 // The distances increase; positions count from 1. The status is -1 when the main diagonal is
 // needed, but not stored.
-template <class I, bool Upper, bool Unit>
+template <bool Upper, bool Unit, class I>
 void find_diagonals(const I* distances, const I* count, I* first_beside, I* last_beside, I* first,
                     I* last, I* status) {
   const I n = *count;

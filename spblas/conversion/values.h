@@ -29,13 +29,12 @@ void zeros(T* x, const I* count) {
   clear(x, *count);
 }
 
-// The core binds these under both integer widths, although they read no integer.
-template <class T, class>
+template <class T>
 void one(T* x) {
   *x = T(1);
 }
 
-template <class T, class>
+template <class T>
 void negate(T* x) {
   *x = -*x;
 }

@@ -116,4 +116,4 @@ void general_by_rows(const I* first, const I* last, const I* m, const I* k, cons
 
 PRODUCTS(mvout_par, mvout_seq)
 PRODUCTS(mmout_par, mmout_par)
-QVX_SPARSE_ROUTINES(coo1ng__c__mmout_par, &qvx::spblas::coo::general_by_rows)
+QVX_SPARSE_ROUTINES(coo1ng__c__mmout_par, coo::general_by_rows, qvx::spblas::coo::general_by_rows)

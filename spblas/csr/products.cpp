@@ -12,9 +12,9 @@ namespace {
 // general matrix transposed, or one of which a triangle is stored, takes a whole vector that the
 // caller adds to the other slices'.
 template <kernel_name name, class T, class I>
-void mvout_par(const I* first, const I* last, const I*, const I* n, const T* alpha, const T* values,
-               const I* columns, const I* row_begin, const I* row_end, const T* x, T* y,
-               const T* beta) {
+void mvout_par(const I* first, const I* last, const void*, const I* n, const T* alpha,
+               const T* values, const I* columns, const I* row_begin, const I* row_end, const T* x,
+               T* y, const T* beta) {
   if constexpr (name.mirrors() || name.transposes()) scale<T>(*n, *beta, y);
   if (*last < *first) return;
   constexpr int base = name.first_index();
@@ -52,8 +52,9 @@ void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I*
 
 // y := A*x, with one array of row pointers.
 template <kernel_name name, class T, class I>
-void gemvout_par(const I* first, const I* last, const I*, const I*, const T*, const T* values,
-                 const I* columns, const I* row_pointers, const I*, const T* x, T* y) {
+void gemvout_par(const I* first, const I* last, const void*, const void*, const void*,
+                 const T* values, const I* columns, const I* row_pointers, const void*, const T* x,
+                 T* y) {
   const T one = 1, zero = 0;
   mvout_par<name>(first, last, first, first, &one, values, columns, row_pointers, row_pointers + 1,
                   x, y, &zero);
@@ -62,7 +63,7 @@ void gemvout_par(const I* first, const I* last, const I*, const I*, const T*, co
 // y += A*x for a symmetric matrix of which one triangle is stored, in whichever order. Positions
 // count from 0.
 template <class T, class I>
-void csrsymmvs(const I*, const I* n, const T* values, const I* columns, const I* row_pointers,
+void csrsymmvs(const void*, const I* n, const T* values, const I* columns, const I* row_pointers,
                const T* x, T* y, const void*, const I* base) {
   if (*n < 1) return;
   const I first = row_pointers[0];
@@ -92,4 +93,4 @@ QVX_TRIANGLES(CSR_COMPLEX, th, mvout_par)
 QVX_STRICT_TRIANGLES(CSR, na, mvout_par)
 QVX_STRICT_TRIANGLES(CSR_COMPLEX, ca, mvout_par)
 QVX_SPARSE(d, double, csr, 1ng__f, gemvout_par)
-QVX_SPARSE_ROUTINE(d, double, csrsymmvs, &qvx::spblas::csr::csrsymmvs)
+QVX_SPARSE_ROUTINE(d, double, csrsymmvs, csr::csrsymmvs, qvx::spblas::csr::csrsymmvs)

@@ -1,5 +1,5 @@
 // Adding the vectors that the slices of a product have written to the result.
-#include "spblas/names.h"
+#include "spblas/csr/names.h"
 #include "spblas/vectors.h"
 
 namespace qvx::spblas::csr {
@@ -37,6 +37,6 @@ void split_symu_par(const I* n, const I* block, const I* before, const void*,
 }  // namespace
 }  // namespace qvx::spblas::csr
 
-QVX_SPARSE_ROUTINES(split_par, &qvx::spblas::csr::split_par)
-QVX_SPARSE_ROUTINES(split_syml_par, &qvx::spblas::csr::split_syml_par)
-QVX_SPARSE_ROUTINES(split_symu_par, &qvx::spblas::csr::split_symu_par)
+CSR_ROUTINES(split_par)
+CSR_ROUTINES(split_syml_par)
+CSR_ROUTINES(split_symu_par)

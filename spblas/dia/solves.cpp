@@ -22,9 +22,8 @@ void solve_triangle(const I* m, const T* values, const I* ld, const I* distances
 
 // One right-hand side.
 template <kernel_name name, class T, class I>
-requires(name.kind == 't') void svout_seq(const I* m, const T* values, const I* ld,
-                                          const I* distances, T* x, const I* first_beside,
-                                          const I* last_beside, const I* first, const I* last) {
+void svout_seq(const I* m, const T* values, const I* ld, const I* distances, T* x,
+               const I* first_beside, const I* last_beside, const I* first, const I* last) {
   solve_triangle<name>(m, values, ld, distances, 1, x, 0, first_beside, last_beside, first, last);
 }
 
@@ -47,8 +46,8 @@ void smout_seq(const I* m, const I* sides, const T* values, const I* ld, const I
     if (distances[d] == 0) divide_rows(&a.at(0, d), name.operation == 'c', 0, *m, *sides, b, *ldb);
 }
 template <kernel_name name, class T, class I>
-requires(name.kind == 'd') void svout_seq(const I* m, const T* values, const I* ld,
-                                          const I* distances, const I* count, T* x) {
+void diagonal_svout_seq(const I* m, const T* values, const I* ld, const I* distances,
+                        const I* count, T* x) {
   const I one = 1;
   smout_seq<name>(m, &one, values, ld, distances, count, x, m);
 }
@@ -60,9 +59,15 @@ requires(name.kind == 'd') void svout_seq(const I* m, const T* values, const I* 
   QVX_TRIANGLES(DIA, nt, operation)  \
   QVX_TRIANGLES(DIA, tt, operation)  \
   QVX_TRIANGLES(DIA_COMPLEX, ct, operation)
-#define DIAGONAL_SOLVES(operation) DIA(nd_n, operation) DIA_COMPLEX(cd_n, operation)
 
 TRIANGULAR_SOLVES(svout_seq)
 TRIANGULAR_SOLVES(smout_par)
-DIAGONAL_SOLVES(svout_seq)
-DIAGONAL_SOLVES(smout_seq)
+DIA(nd_n, smout_seq)
+DIA_COMPLEX(cd_n, smout_seq)
+// These have fewer arguments than the solves of triangles.
+QVX_SPARSE_ROUTINES(dia1nd_nf__svout_seq, dia::diagonal_svout_seq,
+                    qvx::spblas::dia::diagonal_svout_seq<"1nd_nf">)
+QVX_SPARSE_ROUTINE(c, qvx::cfloat, dia1cd_nf__svout_seq, dia::diagonal_svout_seq,
+                   qvx::spblas::dia::diagonal_svout_seq<"1cd_nf">)
+QVX_SPARSE_ROUTINE(z, qvx::cdouble, dia1cd_nf__svout_seq, dia::diagonal_svout_seq,
+                   qvx::spblas::dia::diagonal_svout_seq<"1cd_nf">)

@@ -4,9 +4,9 @@
 
 namespace qvx::spblas::skyline {
 
-QVX_SPARSE_ROUTINES(skymmgk, multiply_triangular)
-QVX_SPARSE_ROUTINES(skymmkk, multiply_skew)
-QVX_SPARSE_ROUTINES(skymmsk, multiply_symmetric)
-QVX_SPARSE_ROUTINES(skysvk, solve)
+QVX_SPARSE_ROUTINES(skymmgk, skyline::skymmgk, multiply_triangular)
+QVX_SPARSE_ROUTINES(skymmkk, skyline::skymmkk, multiply_skew)
+QVX_SPARSE_ROUTINES(skymmsk, skyline::skymmsk, multiply_symmetric)
+QVX_SPARSE_ROUTINES(skysvk, skyline::skysvk, solve)
 
 }  // namespace qvx::spblas::skyline
