@@ -74,10 +74,10 @@ constexpr auto& bsr_spmmd_column_major_ker = bsr_spmmd_ker<T, I, true>;
 
 }  // namespace
 
-QVX_HANDLE_TYPES(block_mult_set, block_mult_set)
-QVX_HANDLE_TYPES(block_mult_add, block_mult_add)
-QVX_HANDLE_TYPES(copy_blocks_0t, copy_blocks_0t)
-QVX_HANDLE_TYPES(bsr_spmmd_row_major_ker, bsr_spmmd_row_major_ker)
-QVX_HANDLE_TYPES(bsr_spmmd_column_major_ker, bsr_spmmd_column_major_ker)
+QVX_HANDLE_TYPED(block_mult_set, block_mult, block_mult_set)
+QVX_HANDLE_TYPED(block_mult_add, block_mult, block_mult_add)
+QVX_HANDLE_TYPES(copy_blocks_0t)
+QVX_HANDLE_TYPED(bsr_spmmd_row_major_ker, bsr_spmmd_ker, bsr_spmmd_row_major_ker)
+QVX_HANDLE_TYPED(bsr_spmmd_column_major_ker, bsr_spmmd_ker, bsr_spmmd_column_major_ker)
 
 }  // namespace qvx::sparse

@@ -98,8 +98,8 @@ status convert_bsr(const sparse_matrix_handle<I>* a, I block_size, std::uint32_t
 QVX_CONVERSIONS(, std::int32_t)
 QVX_CONVERSIONS(, i64)
 
-QVX_HANDLE(convert_csr, convert_csr)
-QVX_HANDLE(convert_bsr, convert_bsr)
-QVX_HANDLE_TYPES(export_csr_data, export_csr_data)
+QVX_HANDLE(convert_csr)
+QVX_HANDLE(convert_bsr)
+QVX_HANDLE_TYPES(export_csr_data)
 
 }  // namespace qvx::sparse

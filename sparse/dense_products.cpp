@@ -51,7 +51,7 @@ status bsr_col_row_gemv_ker(I start, I end, I ld_blocks, I base, I nrhs, I block
 
 }  // namespace
 
-QVX_HANDLE_TYPES(compute_bsrgemm_rows, compute_bsrgemm_rows)
-QVX_HANDLE_TYPES(bsr_col_row_gemv_ker, bsr_col_row_gemv_ker)
+QVX_HANDLE_TYPES(compute_bsrgemm_rows)
+QVX_HANDLE_TYPES(bsr_col_row_gemv_ker)
 
 }  // namespace qvx::sparse

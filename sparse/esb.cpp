@@ -74,8 +74,8 @@ struct height {
 
 }  // namespace
 
-QVX_HANDLE_TYPES(xESB_SpMV, esb_product)
-QVX_HANDLE_TYPES(xESB_SpMV_4, height<4>::esb_product)
-QVX_HANDLE_TYPES(xESB_SpMV_8, height<8>::esb_product)
+QVX_HANDLE_TYPED(xESB_SpMV, esb_spmv, esb_product)
+QVX_HANDLE_TYPED(xESB_SpMV_4, esb_spmv_fixed, height<4>::esb_product)
+QVX_HANDLE_TYPED(xESB_SpMV_8, esb_spmv_fixed, height<8>::esb_product)
 
 }  // namespace qvx::sparse

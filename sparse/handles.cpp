@@ -107,8 +107,8 @@ status set_memory_hint(sparse_matrix_handle<I>* a, std::uint32_t hint) {
   return success;
 }
 
-template <class>
-status set_verbose_mode() {
+template <class I>
+status set_verbose_mode(I) {
   return not_supported;
 }
 
@@ -144,9 +144,9 @@ status set_value(sparse_matrix_handle<I>* a, I row, I col, T value) {
   return invalid_value;
 }
 
-template <format Format, class I>
+template <format Format, class T, class I>
 status export_lines(const sparse_matrix_handle<I>* a, std::uint32_t* index_base, I* rows, I* cols,
-                    I** rows_start, I** rows_end, I** col_indx, void** values) {
+                    I** rows_start, I** rows_end, I** col_indx, T** values) {
   if (!a) return not_initialized;
   if (a->format != Format) return invalid_value;
   if (!a->arrays) return internal_error;
@@ -157,14 +157,14 @@ status export_lines(const sparse_matrix_handle<I>* a, std::uint32_t* index_base,
   *rows_start = lines.rows_start;
   *rows_end = lines.rows_end;
   *col_indx = lines.col_indx;
-  *values = lines.values;
+  *values = static_cast<T*>(lines.values);
   return success;
 }
 
-template <class I>
+template <class T, class I>
 status export_bsr(const sparse_matrix_handle<I>* a, std::uint32_t* index_base,
                   std::uint32_t* block_layout, I* rows, I* cols, I* block_size, I** rows_start,
-                  I** rows_end, I** col_indx, void** values) {
+                  I** rows_end, I** col_indx, T** values) {
   const status answer =
       export_lines<bsr>(a, index_base, rows, cols, rows_start, rows_end, col_indx, values);
   if (answer != success) return answer;
@@ -178,27 +178,27 @@ template <class T, class I>
 constexpr auto& create_csr = create_lines<csr, T, I>;
 template <class T, class I>
 constexpr auto& create_csc = create_lines<csc, T, I>;
-template <class I>
-constexpr auto& export_csr = export_lines<csr, I>;
+template <class T, class I>
+constexpr auto& export_csr = export_lines<csr, T, I>;
 
 }  // namespace
 
-QVX_HANDLE_TYPES(create_coo, create_coo)
-QVX_HANDLE_TYPES(create_csr, create_csr)
-QVX_HANDLE_TYPES(create_csc, create_csc)
-QVX_HANDLE_TYPES(create_bsr, create_bsr)
-QVX_HANDLE(destroy, destroy)
-QVX_HANDLE(destroy_bsr_matrix, destroy_bsr_matrix)
-QVX_HANDLE(destroy_esb_matrix, destroy_esb_matrix)
-QVX_HANDLE(copy, copy)
-QVX_HANDLE(set_mv_hint, set_mv_hint)
-QVX_HANDLE(set_mm_hint, set_mm_hint)
-QVX_HANDLE(set_sv_hint, set_sv_hint)
-QVX_HANDLE(set_sm_hint, set_sm_hint)
-QVX_HANDLE(set_memory_hint, set_memory_hint)
-QVX_HANDLE(set_verbose_mode, set_verbose_mode)
-QVX_HANDLE_TYPES(set_value, set_value)
-QVX_HANDLE_SHARED(export_csr, export_csr)
-QVX_HANDLE_SHARED(export_bsr, export_bsr)
+QVX_HANDLE_TYPES(create_coo)
+QVX_HANDLE_TYPES(create_csr)
+QVX_HANDLE_TYPES(create_csc)
+QVX_HANDLE_TYPES(create_bsr)
+QVX_HANDLE(destroy)
+QVX_HANDLE(destroy_bsr_matrix)
+QVX_HANDLE(destroy_esb_matrix)
+QVX_HANDLE(copy)
+QVX_HANDLE(set_mv_hint)
+QVX_HANDLE(set_mm_hint)
+QVX_HANDLE(set_sv_hint)
+QVX_HANDLE(set_sm_hint)
+QVX_HANDLE(set_memory_hint)
+QVX_HANDLE(set_verbose_mode)
+QVX_HANDLE_TYPES(set_value)
+QVX_HANDLE_TYPES(export_csr)
+QVX_HANDLE_TYPES(export_bsr)
 
 }  // namespace qvx::sparse

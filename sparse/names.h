@@ -1,8 +1,10 @@
-// The names of the routines for handles. `routine` is a template of T and I, or of I alone, that
-// takes its scalars by value:
+// The names of the routines for handles, which take their scalars by value here. Most are called
+// like their types in qvx/sparse.h:
 //
-//   QVX_HANDLE_TYPES(set_value, set_value)    qvx_sparse_{s,d,c,z}_set_value_{i4,i8}_tq9
-//   QVX_HANDLE(copy, copy)                    qvx_sparse_copy_{i4,i8}_tq9
+//   QVX_HANDLE_TYPES(set_value)    qvx_sparse_{s,d,c,z}_set_value_{i4,i8}_tq9
+//   QVX_HANDLE(copy)               qvx_sparse_copy_{i4,i8}_tq9
+//
+// For others QVX_HANDLE_TYPED has the type and the routine, both templates of T and I.
 #pragma once
 
 #include <cstdint>
@@ -11,22 +13,21 @@
 #include "common/integers.h"
 #include "qvx/sparse.h"
 
-#define QVX_HANDLE_TYPES(stem, routine)          \
-  QVX_HANDLE_TYPE(s, float, stem, routine)       \
-  QVX_HANDLE_TYPE(d, double, stem, routine)      \
-  QVX_HANDLE_TYPE(c, qvx::cfloat, stem, routine) \
-  QVX_HANDLE_TYPE(z, qvx::cdouble, stem, routine)
-#define QVX_HANDLE_TYPE(precision, T, stem, routine)           \
-  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i4_tq9,         \
-             qvx::sparse::by_value<&routine<T, std::int32_t>>) \
-  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i8_tq9, qvx::sparse::by_value<&routine<T, qvx::i64>>)
-#define QVX_HANDLE(stem, routine)                                \
-  QVX_EXPORT(qvx_sparse_##stem##_i4_tq9, &routine<std::int32_t>) \
-  QVX_EXPORT(qvx_sparse_##stem##_i8_tq9, &routine<qvx::i64>)
-// One routine under the names of all types.
-#define QVX_HANDLE_SHARED(stem, routine) \
-  QVX_HANDLE(s_##stem, routine)          \
-  QVX_HANDLE(d_##stem, routine) QVX_HANDLE(c_##stem, routine) QVX_HANDLE(z_##stem, routine)
+#define QVX_HANDLE_TYPES(stem) QVX_HANDLE_TYPED(stem, stem, stem)
+#define QVX_HANDLE_TYPED(stem, type, routine)          \
+  QVX_HANDLE_TYPE(s, float, stem, type, routine)       \
+  QVX_HANDLE_TYPE(d, double, stem, type, routine)      \
+  QVX_HANDLE_TYPE(c, qvx::cfloat, stem, type, routine) \
+  QVX_HANDLE_TYPE(z, qvx::cdouble, stem, type, routine)
+#define QVX_HANDLE_TYPE(precision, T, stem, type, routine)                                        \
+  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i4_tq9,                                            \
+             qvx::signature::sparse::type<T, std::int32_t>,                                       \
+             qvx::sparse::by_value<&routine<T, std::int32_t>>)                                    \
+  QVX_EXPORT(qvx_sparse_##precision##_##stem##_i8_tq9, qvx::signature::sparse::type<T, qvx::i64>, \
+             qvx::sparse::by_value<&routine<T, qvx::i64>>)
+#define QVX_HANDLE(stem)                                                                   \
+  QVX_EXPORT(qvx_sparse_##stem##_i4_tq9, qvx::signature::sparse::stem<std::int32_t>, stem) \
+  QVX_EXPORT(qvx_sparse_##stem##_i8_tq9, qvx::signature::sparse::stem<qvx::i64>, stem)
 
 namespace qvx::sparse {
 

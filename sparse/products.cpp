@@ -116,7 +116,7 @@ status spmmd(std::uint32_t operation, const sparse_matrix_handle<I>* a,
 
 }  // namespace
 
-QVX_HANDLE(spmm, spmm)
-QVX_HANDLE_TYPES(spmmd, spmmd)
+QVX_HANDLE(spmm)
+QVX_HANDLE_TYPES(spmmd)
 
 }  // namespace qvx::sparse

@@ -136,9 +136,9 @@ void add_ker2(I entry_size, const void*, I a_base, I b_base, I* position_map, co
 
 }  // namespace
 
-QVX_HANDLE_TYPES(csr_spmmd_ker, csr_spmmd_ker)
-QVX_HANDLE_TYPES(csrmultcsr_notr_row, csrmultcsr_notr_row)
-QVX_HANDLE_TYPES(add_ker1, add_ker1)
-QVX_HANDLE_TYPES(add_ker2, add_ker2)
+QVX_HANDLE_TYPES(csr_spmmd_ker)
+QVX_HANDLE_TYPES(csrmultcsr_notr_row)
+QVX_HANDLE_TYPES(add_ker1)
+QVX_HANDLE_TYPES(add_ker2)
 
 }  // namespace qvx::sparse

@@ -184,15 +184,15 @@ status bsr_nt_sv_noopt(I num_block_rows, I block_size, I block_layout, T alpha, 
 
 }  // namespace
 
-QVX_HANDLE_TYPES(csr_ntl_sv_ker, triangle<true>::solve_row)
-QVX_HANDLE_TYPES(csr_ntu_sv_ker, triangle<false>::solve_row)
-QVX_HANDLE_TYPES(csr_ntd_sv_ker, csr_ntd_sv_ker)
-QVX_HANDLE_TYPE(c, qvx::cfloat, csr_ctd_sv_ker, csr_ctd_sv_ker)
-QVX_HANDLE_TYPE(z, qvx::cdouble, csr_ctd_sv_ker, csr_ctd_sv_ker)
-QVX_HANDLE_TYPES(bsr_ntl_sv_ker, triangle<true>::solve_block_row)
-QVX_HANDLE_TYPES(bsr_ntu_sv_ker, triangle<false>::solve_block_row)
-QVX_HANDLE_TYPES(bsr_ntd_sv_ker, bsr_ntd_sv_ker)
-QVX_HANDLE_TYPES(bsr_ntd_sm_ker, bsr_ntd_sm_ker)
-QVX_HANDLE_TYPES(bsr_nt_sv_noopt, bsr_nt_sv_noopt)
+QVX_HANDLE_TYPED(csr_ntl_sv_ker, csr_nt_sv_ker, triangle<true>::solve_row)
+QVX_HANDLE_TYPED(csr_ntu_sv_ker, csr_nt_sv_ker, triangle<false>::solve_row)
+QVX_HANDLE_TYPED(csr_ntd_sv_ker, csr_diagonal_sv_ker, csr_ntd_sv_ker)
+QVX_HANDLE_TYPE(c, qvx::cfloat, csr_ctd_sv_ker, csr_diagonal_sv_ker, csr_ctd_sv_ker)
+QVX_HANDLE_TYPE(z, qvx::cdouble, csr_ctd_sv_ker, csr_diagonal_sv_ker, csr_ctd_sv_ker)
+QVX_HANDLE_TYPED(bsr_ntl_sv_ker, bsr_nt_sv_ker, triangle<true>::solve_block_row)
+QVX_HANDLE_TYPED(bsr_ntu_sv_ker, bsr_nt_sv_ker, triangle<false>::solve_block_row)
+QVX_HANDLE_TYPES(bsr_ntd_sv_ker)
+QVX_HANDLE_TYPES(bsr_ntd_sm_ker)
+QVX_HANDLE_TYPES(bsr_nt_sv_noopt)
 
 }  // namespace qvx::sparse

@@ -148,20 +148,21 @@ void gather_sym_part(const void*, I count, I begin, I end, const T* const* outpu
 
 }  // namespace
 
-#define BOTH_LAYOUTS(TYPES, stem, routine)                   \
-  TYPES(stem##_rowmajor, qvx::sparse::blocks<true>::routine) \
-  TYPES(stem##_colmajor, qvx::sparse::blocks<false>::routine)
-#define COMPLEX_TYPES(stem, routine)             \
-  QVX_HANDLE_TYPE(c, qvx::cfloat, stem, routine) \
-  QVX_HANDLE_TYPE(z, qvx::cdouble, stem, routine)
+#define BOTH_LAYOUTS(TYPES, stem, type, routine)                   \
+  TYPES(stem##_rowmajor, type, qvx::sparse::blocks<true>::routine) \
+  TYPES(stem##_colmajor, type, qvx::sparse::blocks<false>::routine)
+#define COMPLEX_TYPES(stem, type, routine)             \
+  QVX_HANDLE_TYPE(c, qvx::cfloat, stem, type, routine) \
+  QVX_HANDLE_TYPE(z, qvx::cdouble, stem, type, routine)
 
-BOTH_LAYOUTS(QVX_HANDLE_TYPES, block_mv_a, multiply_all)
-BOTH_LAYOUTS(QVX_HANDLE_TYPES, triangular_block_mv_a, multiply_selected)
-BOTH_LAYOUTS(QVX_HANDLE_TYPES, triangular_mv_a, multiply_triangle)
-BOTH_LAYOUTS(QVX_HANDLE_TYPES, block_symv_a, multiply_symmetric)
-BOTH_LAYOUTS(QVX_HANDLE_TYPES, triangular_block_trans_mv_a, multiply_transposed)
-BOTH_LAYOUTS(COMPLEX_TYPES, triangular_block_conj_trans_mv_a, multiply_conjugate_transposed)
-QVX_HANDLE_TYPES(csr_gemv_ker, csr_gemv_ker)
-QVX_HANDLE_TYPES(gather_sym_part, gather_sym_part)
+BOTH_LAYOUTS(QVX_HANDLE_TYPED, block_mv_a, block_mv, multiply_all)
+BOTH_LAYOUTS(QVX_HANDLE_TYPED, triangular_block_mv_a, described_block_mv, multiply_selected)
+BOTH_LAYOUTS(QVX_HANDLE_TYPED, triangular_mv_a, described_block_mv, multiply_triangle)
+BOTH_LAYOUTS(QVX_HANDLE_TYPED, block_symv_a, described_block_mv, multiply_symmetric)
+BOTH_LAYOUTS(QVX_HANDLE_TYPED, triangular_block_trans_mv_a, described_block_mv, multiply_transposed)
+BOTH_LAYOUTS(COMPLEX_TYPES, triangular_block_conj_trans_mv_a, described_block_mv,
+             multiply_conjugate_transposed)
+QVX_HANDLE_TYPES(csr_gemv_ker)
+QVX_HANDLE_TYPES(gather_sym_part)
 
 }  // namespace qvx::sparse

@@ -295,14 +295,14 @@ TYPED_TEST(SparseHints, AreKeptInTheHandle) {
     return std::memcmp(&x, &y, sizeof x) == 0;
   };
 
-  const auto mv = routine_of<set_vector_hint, I>("set_mv_hint");
+  const auto mv = routine_of<set_mv_hint, I>("set_mv_hint");
   EXPECT_EQ(mv(nullptr, 10, &descr, 5), 1u);
   EXPECT_EQ(mv(csr.get(), 12, &descr, 5), 0u);
   EXPECT_TRUE(same(csr->mv_descr, descr));
   EXPECT_EQ(csr->mv_calls, 5);
   EXPECT_EQ(csr->mv_operation, 12u);
 
-  const auto mm = routine_of<set_matrix_hint, I>("set_mm_hint");
+  const auto mm = routine_of<set_mm_hint, I>("set_mm_hint");
   EXPECT_EQ(mm(nullptr, 10, &descr, 60, 3, 5), 1u);
   EXPECT_EQ(mm(csr.get(), 10, &descr, 60, 3, 5), 6u);
   EXPECT_EQ(mm(bsr.get(), 11, &descr, 60, 3, 5), 6u);
@@ -315,7 +315,7 @@ TYPED_TEST(SparseHints, AreKeptInTheHandle) {
   EXPECT_EQ(bsr->mm_size, 4);
   EXPECT_EQ(bsr->mm_calls, 6);
 
-  const auto sv = routine_of<set_vector_hint, I>("set_sv_hint");
+  const auto sv = routine_of<set_sv_hint, I>("set_sv_hint");
   EXPECT_EQ(sv(nullptr, 10, &descr, 5), 1u);
   csr->sv_plain_expected = 0;
   EXPECT_EQ(sv(csr.get(), 10, &diagonal, 1), 0u);
@@ -337,7 +337,7 @@ TYPED_TEST(SparseHints, AreKeptInTheHandle) {
   csr->sv_operation = before.sv_operation;
   EXPECT_EQ(std::memcmp(csr.get(), &before, sizeof before), 0);
 
-  const auto sm = routine_of<set_matrix_hint, I>("set_sm_hint");
+  const auto sm = routine_of<set_sm_hint, I>("set_sm_hint");
   EXPECT_EQ(sm(nullptr, 10, &blocks, 60, 3, 5), 1u);
   EXPECT_EQ(sm(csr.get(), 10, &diagonal, 60, 3, 5), 6u);
   EXPECT_EQ(sm(csr.get(), 12, &blocks, 61, 3, 5), 0u);

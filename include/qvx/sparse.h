@@ -42,15 +42,16 @@ using destroy_bsr_matrix = status(sparse_bsr_block<I>* block, I owns_arrays);
 template <class I>
 using destroy_esb_matrix = status(sparse_esb_form<I>* form);
 
-// set_mv_hint, set_sv_hint
 template <class I>
-using set_vector_hint = status(sparse_matrix_handle<I>* handle, std::uint32_t operation,
-                               const sparse_matrix_descr* descr, I calls);
-// set_mm_hint, set_sm_hint
+using set_mv_hint = status(sparse_matrix_handle<I>* handle, std::uint32_t operation,
+                           const sparse_matrix_descr* descr, I calls);
 template <class I>
-using set_matrix_hint = status(sparse_matrix_handle<I>* handle, std::uint32_t operation,
-                               const sparse_matrix_descr* descr, std::uint32_t layout, I size,
-                               I calls);
+using set_sv_hint = set_mv_hint<I>;
+template <class I>
+using set_mm_hint = status(sparse_matrix_handle<I>* handle, std::uint32_t operation,
+                           const sparse_matrix_descr* descr, std::uint32_t layout, I size, I calls);
+template <class I>
+using set_sm_hint = set_mm_hint<I>;
 template <class I>
 using set_memory_hint = status(sparse_matrix_handle<I>* handle, std::uint32_t hint);
 template <class I>
