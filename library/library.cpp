@@ -21,7 +21,7 @@ void noop_routine() {}
 
 // The core binds these names on every processor. They belong to variants for other processors and
 // to hooks that this target does not need.
-#define NONE_BLAS(name) QVX_EXPORT(qvx_blas_tq9_##name, &noop_routine)
+#define NONE_BLAS(name) QVX_EXPORT(qvx_blas_tq9_##name, void(), noop_routine)
 
 NONE_BLAS(cgemm_copyac_zlw)
 NONE_BLAS(cgemm_copyan_zlw)

@@ -149,10 +149,10 @@ template <class T, class I>
 using copy_blocks_0t = void(I block_size, const T* source, T* destination);
 
 // Products with a vector, for the rows or block rows from row_begin on, row_end excluded.
-// block_mv_a, which has no description, and triangular_mv_a, triangular_block_mv_a: y :=
-// alpha*op(A)*x
-// + beta*y. block_symv_a, triangular_block_trans_mv_a, triangular_block_conj_trans_mv_a: += to all
-// of y; beta isn't read. Each stands with _rowmajor and _colmajor.
+// block_mv_a, which has no description, and triangular_mv_a, triangular_block_mv_a:
+//   y := alpha*op(A)*x + beta*y
+// block_symv_a, triangular_block_trans_mv_a, triangular_block_conj_trans_mv_a: += to all of y; beta
+// isn't read. Each stands with _rowmajor and _colmajor.
 template <class T, class I>
 using block_mv = void(I row_begin, I row_end, I block_size, I base, scalar<T> beta, scalar<T> alpha,
                       T* y, const T* x, const T* values, const I* row_ptr, const I* col_ind);
