@@ -1,7 +1,7 @@
 // The complex transforms by name: whole batches, planes, and the slices that threads take.
-#include "common/export.h"
 #include "dft/compute/complex.h"
 #include "dft/compute/compute.h"
+#include "dft/export.h"
 
 namespace qvx::dft {
 namespace {
@@ -117,17 +117,17 @@ template void set_complex_driver<double>(dft_descriptor*);
 
 using namespace qvx::dft;
 
-#define COMPLEX(z, R)                                                  \
-  QVX_EXPORT(qvx_dft_tq9_x##z##forward, &transform<R, true>)           \
-  QVX_EXPORT(qvx_dft_tq9_x##z##backward, &transform<R, false>)         \
-  QVX_EXPORT(qvx_dft_tq9_x##z##forward_out, &transform_out<R, true>)   \
-  QVX_EXPORT(qvx_dft_tq9_x##z##backward_out, &transform_out<R, false>) \
-  QVX_EXPORT(qvx_dft_tq9_x##z##dft2d, &transform_2d<R>)                \
-  QVX_EXPORT(qvx_dft_tq9_##z##2_nd_par, &share_planes<R>)              \
-  QVX_EXPORT(qvx_dft_tq9_##z##2_nd_out_par, &share_planes_out<R>)      \
-  QVX_EXPORT(qvx_dft_tq9_##z##1_nd_par, &share_lines<R, true>)         \
-  QVX_EXPORT(qvx_dft_tq9_##z##1_nd_out_par, &share_lines<R, false>)    \
-  QVX_EXPORT(qvx_dft_tq9_##z##2_c_dft, &transform_run<R>)              \
-  QVX_EXPORT(qvx_dft_tq9_##z##2_c_out_dft, &transform_run_out<R>)
+#define COMPLEX(z, R)                                          \
+  DFT(x##z##forward, batch_in_place, transform<R, true>)       \
+  DFT(x##z##backward, batch_in_place, transform<R, false>)     \
+  DFT_DATA(x##z##forward_out, batch, transform_out<R, true>)   \
+  DFT_DATA(x##z##backward_out, batch, transform_out<R, false>) \
+  DFT(x##z##dft2d, plane_in_place, transform_2d<R>)            \
+  DFT(z##2_nd_par, planes_in_place, share_planes<R>)           \
+  DFT_DATA(z##2_nd_out_par, planes, share_planes_out<R>)       \
+  DFT(z##1_nd_par, further_lines, share_lines<R, true>)        \
+  DFT(z##1_nd_out_par, further_lines, share_lines<R, false>)   \
+  DFT(z##2_c_dft, lines_in_place, transform_run<R>)            \
+  DFT_DATA(z##2_c_out_dft, lines, transform_run_out<R>)
 COMPLEX(z, double)
 COMPLEX(c, float)

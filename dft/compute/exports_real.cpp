@@ -1,8 +1,8 @@
 // The real transforms by name: whole batches, planes, and the slices that threads take.
-#include "common/export.h"
 #include "dft/compute/compute.h"
 #include "dft/compute/half_spectrum.h"
 #include "dft/compute/packed_spectrum.h"
+#include "dft/export.h"
 
 namespace qvx::dft {
 namespace {
@@ -125,16 +125,16 @@ axes half_in_between(dft_descriptor* root) {
 }
 
 template <class R>
-std::int32_t share_planes_to_half(R* from, R* to, integer count, void*, void*, dft_descriptor* root,
-                                  void* work) {
+std::int32_t share_planes_to_half(R* from, R* to, integer count, dft_line_routine*,
+                                  dft_line_routine*, dft_descriptor* root, void* work) {
   const axes a = share(half_spectrum_axes(root, true), 0, *count);
   return each_plane(
       a, [&](i64 in, i64 out) { return half_plane<R, true>(a, from + in, to + out, work); });
 }
 
 template <class R>
-std::int32_t share_planes_from_half(R* from, R* to, integer count, dft_descriptor* root, void*,
-                                    void* work) {
+std::int32_t share_planes_from_half(R* from, R* to, integer count, dft_descriptor* root,
+                                    dft_descriptor*, void* work) {
   axes a = share(half_spectrum_axes(root, false), 0, *count);
   const axes between = half_in_between(root);
   for (int k = 0; k < a.rank(); k++) a[k].in = between[k].out;
@@ -182,33 +182,32 @@ using namespace qvx::dft;
 
 // Names carry the letters of the source and the destination: d or s for packed data, dz or sc for a
 // half spectrum.
-#define NAME(name, ...) QVX_EXPORT(qvx_dft_tq9_##name, __VA_ARGS__)
-#define REAL(d, z, R)                                      \
-  NAME(x##d##forward, &packed_in_place<R, true>)           \
-  NAME(x##d##backward, &packed_in_place<R, false>)         \
-  NAME(x##d##forward_out, &packed_out<R, true>)            \
-  NAME(x##d##backward_out, &packed_out<R, false>)          \
-  NAME(x##d##z##dft2d, &packed_2d<R, true>)                \
-  NAME(x##z##d##dft2d, &packed_2d<R, false>)               \
-  NAME(d##z##2_c_dft, &rows<R, row::reals, row::spectrum>) \
-  NAME(z##d##2_c_dft, &rows<R, row::spectrum, row::reals>) \
-  NAME(d##z##2_r_dft, &packed_columns_in_place<R>)         \
-  NAME(z##d##2_r_dft, &packed_columns_in_place<R>)         \
-  NAME(z##d##2_r_out_dft, &packed_columns_out<R>)          \
-                                                           \
-  NAME(x##d##z##forward, &half_in_place<R, true>)          \
-  NAME(x##z##d##backward, &half_in_place<R, false>)        \
-  NAME(x##d##z##forward_out, &half_out<R, true>)           \
-  NAME(x##z##d##backward_out, &half_out<R, false>)         \
-  NAME(x##d##z##z##dft2d, &half_2d<R, true>)               \
-  NAME(x##z##z##d##dft2d, &half_2d<R, false>)              \
-  NAME(d##d##z##2_c_out_dft, &rows_to_half<R>)             \
-  NAME(z##z##d##2_c_dft, &rows<R, row::reals, row::reals>) \
-  NAME(z##2_r_dft, &complex_columns<R>)                    \
-  NAME(z##z##d##2_r_out_dft, &half_columns_out<R>)         \
-  NAME(d##d##z##2_nd_out_par, &share_planes_to_half<R>)    \
-  NAME(z##z##d##2_nd_out_par, &share_planes_from_half<R>)  \
-  NAME(d##d##z##1_nd_out_par, &share_lines_forward<R>)     \
-  NAME(z##z##d##1_nd_out_par, &share_lines_backward<R>)
+#define REAL(d, z, R)                                                          \
+  DFT_DATA(x##d##forward, batch_in_place, packed_in_place<R, true>)            \
+  DFT_DATA(x##d##backward, batch_in_place, packed_in_place<R, false>)          \
+  DFT_DATA(x##d##forward_out, batch, packed_out<R, true>)                      \
+  DFT_DATA(x##d##backward_out, batch, packed_out<R, false>)                    \
+  DFT_DATA(x##d##z##dft2d, real_plane, packed_2d<R, true>)                     \
+  DFT_DATA(x##z##d##dft2d, real_plane, packed_2d<R, false>)                    \
+  DFT_DATA(d##z##2_c_dft, lines_in_place, rows<R, row::reals, row::spectrum>)  \
+  DFT_DATA(z##d##2_c_dft, lines_in_place, rows<R, row::spectrum, row::reals>)  \
+  DFT_DATA(d##z##2_r_dft, columns_in_place, packed_columns_in_place<R>)        \
+  DFT_DATA(z##d##2_r_dft, columns_in_place, packed_columns_in_place<R>)        \
+  DFT_DATA(z##d##2_r_out_dft, columns, packed_columns_out<R>)                  \
+                                                                               \
+  DFT_DATA(x##d##z##forward, batch, half_in_place<R, true>)                    \
+  DFT_DATA(x##z##d##backward, batch, half_in_place<R, false>)                  \
+  DFT_DATA(x##d##z##forward_out, batch, half_out<R, true>)                     \
+  DFT_DATA(x##z##d##backward_out, batch, half_out<R, false>)                   \
+  DFT_DATA(x##d##z##z##dft2d, real_plane, half_2d<R, true>)                    \
+  DFT_DATA(x##z##z##d##dft2d, real_plane, half_2d<R, false>)                   \
+  DFT_DATA(d##d##z##2_c_out_dft, lines, rows_to_half<R>)                       \
+  DFT_DATA(z##z##d##2_c_dft, lines_in_place, rows<R, row::reals, row::reals>)  \
+  DFT_DATA(z##2_r_dft, columns_in_place, complex_columns<R>)                   \
+  DFT_DATA(z##z##d##2_r_out_dft, columns, half_columns_out<R>)                 \
+  DFT_DATA(d##d##z##2_nd_out_par, planes, share_planes_to_half<R>)             \
+  DFT_DATA(z##z##d##2_nd_out_par, planes_from_half, share_planes_from_half<R>) \
+  DFT_DATA(d##d##z##1_nd_out_par, further_lines, share_lines_forward<R>)       \
+  DFT_DATA(z##z##d##1_nd_out_par, further_lines_from_half, share_lines_backward<R>)
 REAL(d, z, double)
 REAL(s, c, float)

@@ -1,8 +1,8 @@
 // Strided copies and scalings that others use by name.
 #include <cstdint>
 
-#include "common/export.h"
 #include "dft/compute/lines.h"
+#include "dft/export.h"
 
 namespace qvx::dft {
 namespace {
@@ -33,13 +33,13 @@ void scale(integer n, const R* factor, complex<R>* x, integer incx) {
 
 using namespace qvx;
 
-QVX_EXPORT(qvx_dft_tq9_scatter_z_z, &dft::scatter_block<double>)
-QVX_EXPORT(qvx_dft_tq9_scatter_c_c, &dft::scatter_block<float>)
+DFT(scatter_z_z, scatter<cdouble>, dft::scatter_block)
+DFT(scatter_c_c, scatter<cfloat>, dft::scatter_block)
 
-QVX_EXPORT(qvx_dft_tq9_dft_zcopy, &dft::copy<cdouble>)
-QVX_EXPORT(qvx_dft_tq9_dft_ccopy, &dft::copy<double>)
-QVX_EXPORT(qvx_dft_tq9_dft_dcopy, &dft::copy<double>)
-QVX_EXPORT(qvx_dft_tq9_dft_scopy, &dft::copy<float>)
+DFT(dft_zcopy, copy<cdouble>, dft::copy)
+DFT(dft_ccopy, copy<cfloat>, dft::copy)
+DFT(dft_dcopy, copy<double>, dft::copy)
+DFT(dft_scopy, copy<float>, dft::copy)
 
-QVX_EXPORT(qvx_dft_tq9_dft_zdscal, &dft::scale<double>)
-QVX_EXPORT(qvx_dft_tq9_dft_csscal, &dft::scale<float>)
+DFT(dft_zdscal, scale<double>, dft::scale)
+DFT(dft_csscal, scale<float>, dft::scale)

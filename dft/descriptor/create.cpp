@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "common/export.h"
 #include "dft/descriptor/descriptor.h"
 #include "dft/descriptor/dims.h"
+#include "dft/export.h"
 
 namespace qvx::dft {
 namespace {
@@ -184,15 +184,15 @@ void reset(dft_descriptor* d) {
 
 using namespace qvx::dft;
 
-QVX_EXPORT(qvx_dft_tq9_dfti_create_node, &create_node)
+DFT(dfti_create_node, create_node, create_node)
 
-#define CREATE(letters, precision, domain)                                           \
-  QVX_EXPORT(qvx_dft_tq9_dfti_create_##letters##1d, &create_line<precision, domain>) \
-  QVX_EXPORT(qvx_dft_tq9_dfti_create_##letters##md, &create_md<precision, domain>)
+#define CREATE(letters, precision, domain)                                  \
+  DFT(dfti_create_##letters##1d, create_1d, create_line<precision, domain>) \
+  DFT(dfti_create_##letters##md, create_md, create_md<precision, domain>)
 CREATE(dc, double_precision, complex_domain)
 CREATE(dr, double_precision, real_domain)
 CREATE(sc, single_precision, complex_domain)
 CREATE(sr, single_precision, real_domain)
 
-QVX_EXPORT(qvx_dft_tq9_free_allocated_buffers, &free_allocated_buffers)
-QVX_EXPORT(qvx_dft_tq9_dfti_get_version_string, &get_version_string)
+DFT(free_allocated_buffers, change_descriptor, free_allocated_buffers)
+DFT(dfti_get_version_string, get_version_string, get_version_string)

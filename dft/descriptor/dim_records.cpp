@@ -1,5 +1,5 @@
-#include "common/export.h"
 #include "common/integers.h"
+#include "dft/export.h"
 #include "qvx/dft_descriptor.h"
 #include "qvx/dft_dim_record.h"
 
@@ -60,5 +60,5 @@ std::int32_t determine_nioargs(const dft_dim_record* first) {
 }  // namespace
 }  // namespace qvx::dft
 
-QVX_EXPORT(qvx_dft_tq9_create_descriptor_md, &qvx::dft::create_descriptor_md)
-QVX_EXPORT(qvx_dft_tq9_determine_nioargs, &qvx::dft::determine_nioargs)
+DFT(create_descriptor_md, create_records, qvx::dft::create_descriptor_md)
+DFT(determine_nioargs, determine_nioargs, qvx::dft::determine_nioargs)

@@ -2,11 +2,11 @@
 #include <algorithm>
 #include <cmath>
 
-#include "common/export.h"
 #include "dft/compute/compute.h"
 #include "dft/compute/node.h"
 #include "dft/compute/passes.h"
 #include "dft/descriptor/descriptor.h"
+#include "dft/export.h"
 #include "dft/methods/four_step.h"
 
 namespace qvx::dft {
@@ -160,10 +160,10 @@ void release_specs(dft_descriptor* node) {
 
 }  // namespace qvx::dft
 
-#define COMMIT(kind, ...)                                                 \
-  QVX_EXPORT(qvx_dft_tq9_commit_descriptor_core_##kind##_1d, __VA_ARGS__) \
-  QVX_EXPORT(qvx_dft_tq9_commit_descriptor_core_##kind##_md, __VA_ARGS__)
-COMMIT(d_c2c, &qvx::dft::commit_nodes<double, true>)
-COMMIT(d_r2c, &qvx::dft::commit_nodes<double, false>)
-COMMIT(s_c2c, &qvx::dft::commit_nodes<float, true>)
-COMMIT(s_r2c, &qvx::dft::commit_nodes<float, false>)
+#define COMMIT(kind, ...)                                                                         \
+  DFT(commit_descriptor_core_##kind##_1d, change_descriptor, qvx::dft::commit_nodes<__VA_ARGS__>) \
+  DFT(commit_descriptor_core_##kind##_md, change_descriptor, qvx::dft::commit_nodes<__VA_ARGS__>)
+COMMIT(d_c2c, double, true)
+COMMIT(d_r2c, double, false)
+COMMIT(s_c2c, float, true)
+COMMIT(s_r2c, float, false)

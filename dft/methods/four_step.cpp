@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "common/export.h"
+#include "dft/export.h"
 #include "dft/methods/transpose.h"
 #include "fft_engine/kernels/roots.h"
 
@@ -171,9 +171,9 @@ std::int32_t share_rows(complex<R>* data, i64 stride, i64 length, i64, dft_line_
 
 using namespace qvx::dft;
 
-#define FOUR_STEP(z, R)                                                  \
-  QVX_EXPORT(qvx_dft_tq9_x##z##_init_data_1d_via_2d, &init_four_step<R>) \
-  QVX_EXPORT(qvx_dft_tq9_x##z##_4step_1_2, &share_columns<R>)            \
-  QVX_EXPORT(qvx_dft_tq9_x##z##_4step_3, &share_rows<R>)
+#define FOUR_STEP(z, R)                                           \
+  DFT(x##z##_init_data_1d_via_2d, init_via_2d, init_four_step<R>) \
+  DFT_DATA(x##z##_4step_1_2, four_step_columns, share_columns<R>) \
+  DFT_DATA(x##z##_4step_3, four_step_rows<R>, share_rows<R>)
 FOUR_STEP(z, double)
 FOUR_STEP(c, float)
