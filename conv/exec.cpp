@@ -88,21 +88,24 @@ i32 execx(conv_task* task, const void* y, const i32* y_stride, void* z, const i3
 
 // An exported name can't be a jump to another library, but it can be one to a function that calls
 // it.
-template <auto Routine>
-constexpr auto handed_on = []<class Result, class... A>(Result (*)(A...)) {
-  return +[](A... arguments) { return Routine(arguments...); };
-}(Routine);
+template <auto Routine, class... A>
+i32 handed_on(A... arguments) {
+  return Routine(arguments...);
+}
 
 }  // namespace
+
+QVX_EXPORT(qvx_conv_tq9_exec, signature::exec, exec)
+QVX_EXPORT(qvx_conv_tq9_execx, signature::execx, execx)
+
+#define HAND_ON(name, routine) \
+  QVX_EXPORT(qvx_conv_tq9_##name, signature::routine, handed_on<&qvx_conv_##routine>)
+HAND_ON(NewTask, newtask)
+HAND_ON(NewTaskX, newtaskx)
+HAND_ON(EditTask, edittask)
+HAND_ON(CopyTask, copytask)
+HAND_ON(DeleteTask, deletetask)
+HAND_ON(Exec, exec)
+HAND_ON(ExecX, execx)
+
 }  // namespace qvx::conv
-
-QVX_EXPORT(qvx_conv_tq9_exec, &qvx::conv::exec)
-QVX_EXPORT(qvx_conv_tq9_execx, &qvx::conv::execx)
-
-QVX_EXPORT(qvx_conv_tq9_NewTask, qvx::conv::handed_on<&qvx_conv_newtask>)
-QVX_EXPORT(qvx_conv_tq9_NewTaskX, qvx::conv::handed_on<&qvx_conv_newtaskx>)
-QVX_EXPORT(qvx_conv_tq9_EditTask, qvx::conv::handed_on<&qvx_conv_edittask>)
-QVX_EXPORT(qvx_conv_tq9_CopyTask, qvx::conv::handed_on<&qvx_conv_copytask>)
-QVX_EXPORT(qvx_conv_tq9_DeleteTask, qvx::conv::handed_on<&qvx_conv_deletetask>)
-QVX_EXPORT(qvx_conv_tq9_Exec, qvx::conv::handed_on<&qvx_conv_exec>)
-QVX_EXPORT(qvx_conv_tq9_ExecX, qvx::conv::handed_on<&qvx_conv_execx>)

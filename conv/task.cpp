@@ -128,10 +128,11 @@ i32 delete_task(conv_task** handle) {
 }
 
 }  // namespace
-}  // namespace qvx::conv
 
-QVX_EXPORT(qvx_conv_tq9_newtask, &qvx::conv::new_task)
-QVX_EXPORT(qvx_conv_tq9_newtaskx, &qvx::conv::new_task_with_x)
-QVX_EXPORT(qvx_conv_tq9_edittask, &qvx::conv::edit_task)
-QVX_EXPORT(qvx_conv_tq9_copytask, &qvx::conv::copy_task)
-QVX_EXPORT(qvx_conv_tq9_deletetask, &qvx::conv::delete_task)
+QVX_EXPORT(qvx_conv_tq9_newtask, signature::newtask, new_task)
+QVX_EXPORT(qvx_conv_tq9_newtaskx, signature::newtaskx, new_task_with_x)
+QVX_EXPORT(qvx_conv_tq9_edittask, signature::edittask, edit_task)
+QVX_EXPORT(qvx_conv_tq9_copytask, signature::copytask, copy_task)
+QVX_EXPORT(qvx_conv_tq9_deletetask, signature::deletetask, delete_task)
+
+}  // namespace qvx::conv
