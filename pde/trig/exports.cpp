@@ -27,17 +27,17 @@ void free_entry(dft_descriptor** handle, trig_transform* t, i64* status) {
 }  // namespace
 
 // Every name has a twin with another underscore.
-#define EXPORT_BOTH(name, ...)                  \
-  QVX_EXPORT(qvx_pdett_tq9_##name, __VA_ARGS__) \
-  QVX_EXPORT(qvx_pdett_tq9__##name, __VA_ARGS__)
+#define EXPORT_BOTH(name, ...)                                   \
+  QVX_EXPORT(qvx_pdett_tq9_##name, signature::trig::__VA_ARGS__) \
+  QVX_EXPORT(qvx_pdett_tq9__##name, signature::trig::__VA_ARGS__)
 
-#define EXPORTS(R, letter)                                            \
-  EXPORT_BOTH(letter##_init_trig_transform, &init_entry<R>)           \
-  EXPORT_BOTH(letter##_commit_trig_transform, &commit_entry<R>)       \
-  EXPORT_BOTH(letter##_forward_trig_transform, (&run_entry<R, true>)) \
-  EXPORT_BOTH(letter##_backward_trig_transform, (&run_entry<R, false>))
+#define EXPORTS(R, letter)                                                 \
+  EXPORT_BOTH(letter##_init_trig_transform, init<R>, init_entry)           \
+  EXPORT_BOTH(letter##_commit_trig_transform, run<R>, commit_entry)        \
+  EXPORT_BOTH(letter##_forward_trig_transform, run<R>, run_entry<R, true>) \
+  EXPORT_BOTH(letter##_backward_trig_transform, run<R>, run_entry<R, false>)
 EXPORTS(float, s)
 EXPORTS(double, d)
-EXPORT_BOTH(free_trig_transform, &free_entry)
+EXPORT_BOTH(free_trig_transform, free, free_entry)
 
 }  // namespace qvx::trig
