@@ -1,5 +1,5 @@
 // Commits and solves by name.
-#include "common/export.h"
+#include "pde/poisson/export.h"
 #include "pde/poisson/stage.h"
 
 namespace qvx::poisson {
@@ -31,11 +31,11 @@ void run_sph_p(R* f, dft_descriptor** first, dft_descriptor** second, poisson_pr
 
 }  // namespace
 
-#define EXPORTS(R, name, run)                                                           \
-  QVX_EXPORT(qvx_pdepl_tq9_##name##helmholtz_2d, (&run_helmholtz_2d<R, run##_grid<R>>)) \
-  QVX_EXPORT(qvx_pdepl_tq9_##name##helmholtz_3d, (&run_helmholtz_3d<R, run##_grid<R>>)) \
-  QVX_EXPORT(qvx_pdepl_tq9_##name##sph_np, (&run_sph_np<R, run##_sphere<R>>))           \
-  QVX_EXPORT(qvx_pdepl_tq9_##name##sph_p, (&run_sph_p<R, run##_sphere<R>>))
+#define EXPORTS(R, name, run)                                                \
+  POISSON(name##helmholtz_2d, run_2d<R>, run_helmholtz_2d<R, run##_grid<R>>) \
+  POISSON(name##helmholtz_3d, run_3d<R>, run_helmholtz_3d<R, run##_grid<R>>) \
+  POISSON(name##sph_np, run_sph_np<R>, run_sph_np<R, run##_sphere<R>>)       \
+  POISSON(name##sph_p, run_sph_p<R>, run_sph_p<R, run##_sphere<R>>)
 EXPORTS(float, s_commit_, commit)
 EXPORTS(double, d_commit_, commit)
 EXPORTS(float, s_, solve)

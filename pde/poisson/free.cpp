@@ -1,5 +1,5 @@
 // The end of a problem: its transforms are released.
-#include "common/export.h"
+#include "pde/poisson/export.h"
 #include "pde/poisson/stage.h"
 
 namespace qvx::poisson {
@@ -36,9 +36,9 @@ void free_sph_p(dft_descriptor** first, dft_descriptor** second, poisson_problem
 
 }  // namespace
 
-QVX_EXPORT(qvx_pdepl_tq9_free_helmholtz_2d, &free_one<rectangle_not_released>)
-QVX_EXPORT(qvx_pdepl_tq9_free_helmholtz_3d, &free_helmholtz_3d)
-QVX_EXPORT(qvx_pdepl_tq9_free_sph_np, &free_one<sphere_not_released>)
-QVX_EXPORT(qvx_pdepl_tq9_free_sph_p, &free_sph_p)
+POISSON(free_helmholtz_2d, free_one, free_one<rectangle_not_released>)
+POISSON(free_helmholtz_3d, free_two, free_helmholtz_3d)
+POISSON(free_sph_np, free_one, free_one<sphere_not_released>)
+POISSON(free_sph_p, free_two, free_sph_p)
 
 }  // namespace qvx::poisson

@@ -2,9 +2,9 @@
 #include <cmath>
 #include <numbers>
 
-#include "common/export.h"
 #include "common/integers.h"
 #include "common/letters.h"
+#include "pde/poisson/export.h"
 #include "qvx/poisson_solve_task.h"
 
 namespace qvx::poisson {
@@ -66,11 +66,11 @@ void init_sphere(const R* phi_a, const R* phi_b, const R* theta_a, const R* thet
 
 }  // namespace
 
-#define INITS(R, letter)                                                        \
-  QVX_EXPORT(qvx_pdepl_tq9_##letter##_init_helmholtz_2d, &init_helmholtz_2d<R>) \
-  QVX_EXPORT(qvx_pdepl_tq9_##letter##_init_helmholtz_3d, &init_helmholtz_3d<R>) \
-  QVX_EXPORT(qvx_pdepl_tq9_##letter##_init_sph_np, (&init_sphere<R, false>))    \
-  QVX_EXPORT(qvx_pdepl_tq9_##letter##_init_sph_p, (&init_sphere<R, true>))
+#define INITS(R, letter)                                               \
+  POISSON(letter##_init_helmholtz_2d, init_2d<R>, init_helmholtz_2d)   \
+  POISSON(letter##_init_helmholtz_3d, init_3d<R>, init_helmholtz_3d)   \
+  POISSON(letter##_init_sph_np, init_sphere<R>, init_sphere<R, false>) \
+  POISSON(letter##_init_sph_p, init_sphere<R>, init_sphere<R, true>)
 INITS(float, s)
 INITS(double, d)
 

@@ -2,8 +2,8 @@
 
 #include <array>
 
-#include "common/export.h"
 #include "pde/message_block.h"
+#include "pde/poisson/export.h"
 
 namespace qvx::poisson {
 namespace {
@@ -138,9 +138,9 @@ void report(i64 code, const poisson_problem& p, const R* numbers) {
 template void report(i64, const poisson_problem&, const float*);
 template void report(i64, const poisson_problem&, const double*);
 
-QVX_EXPORT(qvx_pdepl_tq9_s_pl_print_diagnostics_c, (&print_entry<float, false>))
-QVX_EXPORT(qvx_pdepl_tq9_s_pl_print_diagnostics_f, (&print_entry<float, true>))
-QVX_EXPORT(qvx_pdepl_tq9_d_pl_print_diagnostics_c, (&print_entry<double, false>))
-QVX_EXPORT(qvx_pdepl_tq9_d_pl_print_diagnostics_f, (&print_entry<double, true>))
+POISSON(s_pl_print_diagnostics_c, print<float>, print_entry<float, false>)
+POISSON(s_pl_print_diagnostics_f, print<float>, print_entry<float, true>)
+POISSON(d_pl_print_diagnostics_c, print<double>, print_entry<double, false>)
+POISSON(d_pl_print_diagnostics_f, print<double>, print_entry<double, true>)
 
 }  // namespace qvx::poisson
