@@ -20,7 +20,7 @@ void measure(const std::string& p) {
     benchmark::RegisterBenchmark((p + name + "/" + std::to_string(n)).c_str(),
                                  [=](benchmark::State& state) { run_bytes(state, bytes, kernel); });
   };
-  for (const i64 n : {16, 64, 256, 1000, 1024, 4000}) {
+  for (const i64 n : {4, 7, 16, 50, 64, 256, 1000, 1024, 4000}) {
     T *const x = a.data(), *const y = b.data(), *const z = c.data();
     const T one = T(1);
     add_benchmark("omatcopy", n, 2, [=] { copy('C', 'N', n, n, one, x, n, y, n); });

@@ -72,8 +72,13 @@ struct term {
       s.row[k] = change(qvx::load<Columns>(across ? x.at(0, k) : x.at(k, 0)));
     });
     if constexpr (across && Rows > 1) {
-      // Otherwise the compiler loads each half of a pack on its own.
-      if constexpr (Rows == 2) asm("" : "+x"(s.row[0]), "+x"(s.row[1]));
+      // Otherwise the compiler loads each half of a pack on its own. With the array in the asm it
+      // would store it.
+      if constexpr (Rows == 2) {
+        pack<T> first = s.row[0], second = s.row[1];
+        asm("" : "+x"(first), "+x"(second));
+        s = {{first, second}};
+      }
       transpose<T>(s.row);
     }
     return s;
@@ -86,18 +91,20 @@ QVX_INLINE inline void fill_first(strided_matrix<T, Row, Column> result, Term...
   unroll<Rows>([&](auto k) QVX_INLINE { store<Columns>(result.at(k, 0), sum.row[k]); });
 }
 
-// Takes whole blocks of Side x Side, then the rest in smaller ones. Blocks follow each other along
-// the rows, in panels whose lines across stay in the cache. The loops inside a block aren't
-// unrolled any further, or they would need more addresses than there are registers.
+// Takes whole blocks of Side x Side. They follow each other along the rows, in stretches whose
+// lines across stay in the cache. The loops inside a block aren't unrolled any further, or they
+// would need more addresses than there are registers.
+//
+// This is inline, for its arguments would go through memory: small matrices took twice as long.
 template <int Side, class T, class Row, class Column, class... Term>
-void fill_blocks(i64 rows, i64 columns, strided_matrix<T, Row, Column> result, Term... terms) {
+QVX_INLINE inline void fill_whole_blocks(i64 rows, i64 columns,
+                                         strided_matrix<T, Row, Column> result, Term... terms) {
   constexpr int size = std::min(Side, width<T>);
-  constexpr i64 panel = 256;
-  const i64 whole_rows = rows / Side * Side, whole_columns = columns / Side * Side;
+  constexpr i64 stretch = 256;
   const bool distant = Side == block<T> && is_distant<T>(rows * columns);
-  for (i64 first = 0; first < whole_columns; first += panel)
-    for (i64 top = 0; top < whole_rows; top += Side)
-      for (i64 left = first; left < std::min(first + panel, whole_columns); left += Side) {
+  for (i64 first = 0; first < columns; first += stretch)
+    for (i64 top = 0; top < rows; top += Side)
+      for (i64 left = first; left < std::min(first + stretch, columns); left += Side) {
         if (distant) prefetch_block(result.at(top, left + 4 * Side), result.row);
 #pragma GCC unroll 1
         for (i64 i = top; i < top + Side; i += size)
@@ -105,6 +112,14 @@ void fill_blocks(i64 rows, i64 columns, strided_matrix<T, Row, Column> result, T
           for (i64 j = left; j < left + Side; j += size)
             fill_first<size, size>(result.sub(i, j), terms.sub(i, j)...);
       }
+}
+
+// The rest goes by in smaller blocks.
+template <int Side, class T, class Row, class Column, class... Term>
+QVX_INLINE inline void fill_blocks(i64 rows, i64 columns, strided_matrix<T, Row, Column> result,
+                                   Term... terms) {
+  const i64 whole_rows = rows / Side * Side, whole_columns = columns / Side * Side;
+  fill_whole_blocks<Side>(whole_rows, whole_columns, result, terms...);
   if constexpr (Side > 1) {
     constexpr int smaller = Side > width<T> ? width<T> : 1;
     if (whole_columns < columns)

@@ -28,8 +28,10 @@ void omatcopy2(char ordering, char letter, i64 rows, i64 columns, T alpha, const
                i64 stridea, T* b, i64 ldb, i64 strideb) {
   if (rows <= 0 || columns <= 0) return;
   const bool large = rows > 16 && columns > 16 && rows * columns * sizeof(T) > 32768;
-  (large ? Parallel : &omatcopy2_seq<T>)(ordering, letter, rows, columns, alpha, a, lda, stridea, b,
-                                         ldb, strideb);
+  if (large)
+    Parallel(ordering, letter, rows, columns, alpha, a, lda, stridea, b, ldb, strideb);
+  else
+    omatcopy2_seq(ordering, letter, rows, columns, alpha, a, lda, stridea, b, ldb, strideb);
 }
 
 template <class T, signature::omatcopy2<T>* Parallel>
