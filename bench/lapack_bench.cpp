@@ -95,6 +95,25 @@ void measure_matrices(const std::string& p) {
   }
 }
 
+// An elementary reflector of some order, applied to 300 columns or rows.
+template <class T>
+void measure_reflectors(const std::string& p) {
+  using R = real_of<T>;
+  static const i64 others = 300;
+  static std::vector<T> v(300, T(R(0.1))), c(90000, T(1)), work(300);
+  for (const char* side : {"L", "R"})
+    for (const i64 order : {1, 2, 3, 4, 8, 30, 300}) {
+      const bool left = *side == 'L';
+      measure<T, signature::larfx<T>>(
+          p + "larfx", side + ('/' + std::to_string(order)), 4. * double(order * others),
+          [=](auto* larfx) {
+            const i64 m = left ? order : others, n = left ? others : order;
+            const T tau = T(R(2 / (0.01 * double(order))));
+            larfx(side, &m, &n, v.data(), &tau, c.data(), &m, work.data());
+          });
+    }
+}
+
 const bool registered = [] {
   measure_factorisations<double>("d");
   measure_factorisations<cdouble>("z");
@@ -102,6 +121,8 @@ const bool registered = [] {
   measure_solves<cfloat>("c");
   measure_matrices<double>("d");
   measure_matrices<cfloat>("c");
+  measure_reflectors<double>("d");
+  measure_reflectors<cfloat>("c");
   return true;
 }();
 

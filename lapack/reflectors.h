@@ -1,6 +1,7 @@
 // Elementary reflectors H = I - tau * v * v'.
 #pragma once
 
+#include "blas/level1/updates.h"
 #include "blas/level2/general.h"
 #include "blas/level3/triangular/panel.h"
 #include "common/each_pack.h"
@@ -56,6 +57,22 @@ void reflect_few_rows(i64 n, const T* v, T tau, T* c, i64 ldc) {
   });
 }
 
+// C := C * H for a few real columns: rows side by side, whole in registers.
+template <int Columns, class T>
+void reflect_few_columns(i64 m, const T* v, T tau, T* c, i64 ldc) {
+  factor<T> of_sum[Columns], of_update[Columns];
+  for (int k = 0; k < Columns; k++)
+    of_sum[k] = factor<T>(v[k]), of_update[k] = factor<T>(tau * v[k]);
+  each_pack<T>(m, [&](auto count, i64 i) QVX_INLINE {
+    pack<T> x[Columns];
+    unroll<Columns>([&](auto k) QVX_INLINE { x[k] = load<count>(c + i + k * ldc); });
+    pack<T> sum = of_sum[0] * x[0];
+    unroll<Columns - 1>([&](auto k) QVX_INLINE { sum += of_sum[k + 1] * x[k + 1]; });
+    unroll<Columns>([&](auto k)
+                        QVX_INLINE { store<count>(c + i + k * ldc, x[k] - of_update[k] * sum); });
+  });
+}
+
 // C := H * C. A group of columns is still in the cache when its dot products are there.
 template <class T>
 void reflect_from_left(i64 m, i64 n, const T* v, T tau, const level2::full<T>& c) {
@@ -96,16 +113,18 @@ void reflect_from_right(i64 m, i64 n, const T* v, T tau, const level2::full<T>& 
 template <class T>
 void larfx(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i64 ldc, T*) {
   if (tau == T(0)) return;
-  const level2::full<T> matrix{c, ldc, n};
-  constexpr int few = 4;
-  if (is_letter(side, 'L') && m <= few)
-    unroll<few>([&](auto k) {
-      if (m == k + 1) reflect_few_rows<k + 1>(n, v, tau, c, ldc);
+  const bool left = is_letter(side, 'L');
+  const i64 order = left ? m : n;
+  if (order == 1)  // H is a number
+    return level1::scal(left ? n : m, T(1) - tau * v[0] * conj(v[0]), c, left ? ldc : 1);
+  constexpr bool few_columns_pay = !is_complex<T>;  // complex ones would be no faster
+  if (order <= 4 && (left || few_columns_pay))
+    return unroll<3>([&](auto k) {
+      if (order != k + 2) return;
+      if (left) return reflect_few_rows<k + 2>(n, v, tau, c, ldc);
+      if constexpr (few_columns_pay) reflect_few_columns<k + 2>(m, v, tau, c, ldc);
     });
-  else if (is_letter(side, 'L'))
-    reflect_from_left(m, n, v, tau, matrix);
-  else
-    reflect_from_right(m, n, v, tau, matrix);
+  (left ? reflect_from_left<T> : reflect_from_right<T>)(m, n, v, tau, {c, ldc, n});
 }
 
 }  // namespace qvx::lapack
