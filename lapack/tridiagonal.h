@@ -146,11 +146,12 @@ void complex_ptts2(i64 form, i64 n, i64 columns, const real_of<T>* d, const T* e
 }
 
 // Factorises a matrix and solves with it. U replaces the diagonals, its second one dl. The
-// multipliers are kept only for the next few steps, which all columns of B go through at once.
+// multipliers are kept only for the next few steps, which all columns of B go through at once. The
+// processor begins with those after them while B still waits for its last results.
 template <class R>
 void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
   *info = 0;
-  constexpr i64 most_steps = 128;
+  constexpr i64 most_steps = 32;
   R multipliers[most_steps];
   bool exchanged[most_steps];
   // Answers whether the step has a pivot.
