@@ -79,7 +79,9 @@ T plain_sum(i64 n, terms<T> term, T total = T(0)) {
 // check(n, x, y, contiguous) for vectors of all lengths, increments and alignments.
 template <class T, class Check>
 void for_vectors(Check check) {
-  for (const i64 n : lengths)
+  std::vector<i64> all_lengths(std::begin(lengths), std::end(lengths));
+  all_lengths.push_back(530);  // long enough to be worth aligned loads
+  for (const i64 n : all_lengths)
     for (const i64 incx : increments)
       for (const i64 incy : increments)
         for (const int shift : {0, 1, 2, 3}) {

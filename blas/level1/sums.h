@@ -27,15 +27,18 @@ auto gathered(Term term) {
 }
 
 // Adds the first terms to the running sums in turn, as many whole blocks of `Block` packs as
-// there are, and returns where it stopped.
+// there are, and returns where it stopped. Additions that keep their order don't wait for each
+// other.
 template <int Block, class V, int Count, class Term>
 QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
   constexpr i64 step = sizeof(V) / sizeof(sums[0][0]);
-  const i64 end = n / (Block * step) * (Block * step);
   i64 i = 0;
-  for (; i < end; i += Count * step)
-#pragma GCC unroll 8
-    for (int k = 0; k < Count; k++) sums[k] += term(whole{}, i + k * step);
+  for (; i <= n - Block * step; i += Block * step)
+#pragma GCC unroll 16
+    for (int k = 0; k < Block; k++) {
+      sums[k % Count] += term(whole{}, i + k * step);
+      asm volatile("" : "+x"(sums[k % Count]));
+    }
   return i;
 }
 
@@ -74,11 +77,10 @@ QVX_INLINE inline R sum_in_blocks(R first, i64 n, Term term) {
   return add_singly(first, i, n, term);
 }
 
-// The sum over elements side by side. Packs left after the last block go to the first sum.
-template <int Block, class R, class Term>
-QVX_INLINE inline R sum_contiguous(i64 n, Term term) {
-  pack<R> sums[4] = {};
-  i64 i = add_blocks<Block>(sums, n, term);
+// The four running sums and the terms from i on: whole packs go to the first sum, the last terms
+// follow one by one.
+template <class R, class Term>
+QVX_INLINE inline R finish_sum(pack<R> (&sums)[4], i64 i, i64 n, Term term) {
   i = add_packs(sums[0], i, n, term);
   const pack<R> v = merge<4>(sums);
   if constexpr (is_double<R>)
@@ -104,9 +106,11 @@ QVX_INLINE inline T sum_in_turn(T first, i64 i, i64 n, Term term) {
 
 template <class R>
 R dot(i64 n, const R* x, i64 incx, const R* y, i64 incy) {
-  if (incx == 1 && incy == 1)
-    return sum_contiguous<16, R>(
-        n, [=](auto count, i64 i) { return load(count, x + i) * load(count, y + i); });
+  if (incx == 1 && incy == 1) {
+    const auto term = [=](auto count, i64 i) { return load(count, x + i) * load(count, y + i); };
+    pack<R> sums[4] = {};
+    return finish_sum<R>(sums, add_blocks<16>(sums, n, term), n, term);
+  }
   x = first_element(n, x, incx);
   y = first_element(n, y, incy);
   const auto product = [=](i64 i) { return x[i * incx] * y[i * incy]; };
@@ -134,21 +138,30 @@ inline double dot_in_double(double first, i64 n, const float* x, i64 incx, const
 template <bool Conjugate, class T>
 QVX_INLINE inline T dot_contiguous(i64 n, const T* x, const T* y) {
   pack<T> straight[2] = {}, crossed[2] = {};
-  const auto add = [&](auto count, i64 i, int k) {
+  const auto add = [&](auto count, i64 i) {
     const auto u = load(count, x + i), v = load(count, y + i);
-    straight[k] += u * v;
-    crossed[k] += exchanged(u) * v;
+    straight[0] += u * v;
+    crossed[0] += exchanged(u) * v;
   };
   constexpr i64 block = is_double<T> ? 2 : 32;
   const i64 end = n / block * block;
   i64 i = 0;
 #pragma GCC unroll 2
   for (; i < end; i += 2 * width<T>) {
-    add(whole{}, i, 0);
-    add(whole{}, i + width<T>, 1);
+    const auto u = load(whole{}, x + i), v = load(whole{}, y + i);
+    const auto next_u = load(whole{}, x + i + width<T>), next_v = load(whole{}, y + i + width<T>);
+    // The compiler's own order takes an eighth more time.
+    auto swapped = exchanged(u), next_swapped = exchanged(next_u);
+    asm volatile("" : "+x"(swapped), "+x"(next_swapped));
+    pack<T> a = u * v, b = swapped * v, c = next_u * next_v, d = next_swapped * next_v;
+    asm volatile("" : "+x"(a), "+x"(b), "+x"(c), "+x"(d));
+    straight[0] += a;
+    crossed[0] += b;
+    straight[1] += c;
+    crossed[1] += d;
   }
-  for (; i <= n - width<T>; i += width<T>) add(whole{}, i, 0);
-  if (i < n) add(single{}, i, 0);
+  for (; i <= n - width<T>; i += width<T>) add(whole{}, i);
+  if (i < n) add(single{}, i);
 
   const auto sum = [](const pack<T>* sums) -> T {
     const pack<T> v = sums[0] + sums[1];
@@ -190,17 +203,53 @@ T doti(i64 count, const T* x, const i64* indices, const T* y) {
   }
 }
 
-// The sum of |x|, for complex elements of |re| + |im|.
+// The 16 bytes from byte `start` on of two packs in a row.
+template <class V>
+V bytes_from(i64 start, V low, V high) {
+  alignas(16) static constexpr std::int8_t numbers[48] = {
+      -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1,  //
+      0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  10, 11, 12, 13, 14, 15,  //
+      -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1};
+  const auto moved = [](V v, const std::int8_t* to) {
+    return _mm_shuffle_epi8(__m128i(v), _mm_loadu_si128(reinterpret_cast<const __m128i*>(to)));
+  };
+  return V(moved(low, numbers + 16 + start) | moved(high, numbers + start));
+}
+
+// The same as add_blocks<8>, but with loads from multiples of 16 bytes, which are faster. `ahead`
+// elements precede the first of them. Until the end the sums are turned by as many places, so that
+// each receives the same terms.
+template <class R, class Term>
+QVX_INLINE inline i64 add_aligned_blocks(pack<R> (&sums)[4], i64 n, i64 ahead, Term term) {
+  constexpr i64 step = width<R>, block = 8 * step;
+  const i64 end = n / block * block, bytes = ahead * i64(sizeof(R));
+  const auto later = [=](auto count, i64 i) { return term(count, ahead + i); };
+  sums[3] = bytes_from(bytes, pack<R>{}, term(whole{}, 0));
+  const i64 i = add_blocks<8>(sums, end - ahead, later);
+#pragma GCC unroll 7
+  for (int k = 0; k < 7; k++) sums[k % 4] += later(whole{}, i + k * step);
+  sums[3] += bytes_from(bytes, term(whole{}, end - step), pack<R>{});
+  const pack<R> turned[] = {sums[0], sums[1], sums[2], sums[3]};
+#pragma GCC unroll 4
+  for (int k = 0; k < 4; k++) sums[k] = bytes_from(16 - bytes, turned[(k + 3) % 4], turned[k]);
+  return end;
+}
+
+// The sum of |x| over elements side by side.
+template <class R>
+R sum_magnitudes(i64 n, const R* x) {
+  const auto term = [=](auto count, i64 i) { return magnitude(load(count, x + i)); };
+  pack<R> sums[4] = {};
+  const i64 ahead = -std::uintptr_t(x) % 16 / sizeof(R);
+  const i64 i = ahead > 0 && n >= 128 * width<R> ? add_aligned_blocks<R>(sums, n, ahead, term)
+                                                 : add_blocks<8>(sums, n, term);
+  return finish_sum<R>(sums, i, n, term);
+}
+
+// The same with an increment, from the first element on. Complex elements go as |re| + |im|.
 template <class T>
-real_of<T> asum(i64 n, const T* x, i64 incx) {
+real_of<T> sum_strided_magnitudes(i64 n, const T* x, i64 incx) {
   using R = real_of<T>;
-  if constexpr (is_complex<T>) {
-    if (incx == 1) return asum(2 * n, parts(x), 1);
-  } else if (incx == 1) {
-    return sum_contiguous<8, R>(n,
-                                [=](auto count, i64 i) { return magnitude(load(count, x + i)); });
-  }
-  x = first_element(n, x, incx);
   const auto term = gathered<R>([=](i64 i) { return magnitude(x[i * incx]); });
   constexpr int packs = is_complex<T> ? 8 / width<R> : 8;
   if constexpr (!is_double<T>) {
@@ -213,6 +262,14 @@ real_of<T> asum(i64 n, const T* x, i64 incx) {
     i = add_packs(rest, i, n, term);
     return add_singly(add_places(rest), i, n, term);
   }
+}
+
+// The sum of |x|, for complex elements of |re| + |im|.
+template <class T>
+real_of<T> asum(i64 n, const T* x, i64 incx) {
+  if (incx != 1) return sum_strided_magnitudes(n, first_element(n, x, incx), incx);
+  if constexpr (is_complex<T>) n *= 2;
+  return sum_magnitudes(n, parts(x));
 }
 
 // The sum of (scale * |x|)^2, in double precision.
