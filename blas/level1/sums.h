@@ -100,6 +100,7 @@ QVX_INLINE inline T sum_in_turn(T first, i64 i, i64 n, Term term) {
     }
     first += second;
   }
+#pragma GCC unroll 4
   for (; i < n; i++) first += term(i);
   return first;
 }
