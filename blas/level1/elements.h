@@ -63,6 +63,23 @@ real_of<T> magnitude(const T& x) {
     return std::fabs(x);
 }
 
+// The same for a pack of elements from x on, with an increment that may be the constant one.
+template <class T, class Increment>
+QVX_INLINE inline pack<T> magnitudes(const T* x, Increment incx) {
+  const auto next = [=](int first) QVX_INLINE {
+    if constexpr (std::is_same_v<Increment, constant<1>>)
+      return magnitude(load(whole{}, x + first));
+    else
+      return magnitude(gather<width<T>>([=](int k) { return x + (first + k) * incx; }));
+  };
+  if constexpr (is_complex<T>) {
+    const auto low = next(0), high = next(width<T>);
+    return even_places(low, high) + odd_places(low, high);
+  } else {
+    return next(0);
+  }
+}
+
 // A complex vector as twice as many real elements.
 template <class T>
 auto* parts(T* x) {

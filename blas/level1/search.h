@@ -20,21 +20,6 @@ struct smallest {
   static __m128d better(__m128d a, __m128d b) { return _mm_min_pd(a, b); }
 };
 
-// A pack of |x| or |re| + |im|.
-template <class T>
-pack<T> magnitudes(const T* x) {
-  const auto v = magnitude(load(whole{}, x));
-  if constexpr (!is_complex<T>) {
-    return v;
-  } else {
-    const auto w = magnitude(load(whole{}, x + width<T>));
-    if constexpr (is_double<T>)
-      return _mm_unpacklo_pd(v, w) + _mm_unpackhi_pd(v, w);
-    else
-      return _mm_shuffle_ps(v, w, 0x88) + _mm_shuffle_ps(v, w, 0xDD);
-  }
-}
-
 inline int equal_places(__m128 a, __m128 b) {
   return _mm_movemask_ps(_mm_cmpeq_ps(a, b));
 }
@@ -57,7 +42,7 @@ __m128 best_of(__m128 v) {
 // least. `magnitudes(i)` is the pack from element i on.
 template <class Order, class R, class Magnitudes>
 i64 find_in_packs(i64 n, Magnitudes magnitudes) {
-  constexpr i64 step = width<R>, block = 16 * step;
+  constexpr i64 step = width<R>;
   constexpr int all = (1 << step) - 1;
   const i64 last = n - step;
   pack<R> best = repeated<R>(magnitudes(0)[0]);
@@ -69,12 +54,16 @@ i64 find_in_packs(i64 n, Magnitudes magnitudes) {
     position = start;
   };
   i64 i = 0;
-  for (; i <= n - block; i += block) {
-    pack<R> v[4] = {best, best, best, best};
+  const auto blocks = [&]<int Count>(constant<Count>) {
+    for (; i <= n - Count * step; i += Count * step) {
+      pack<R> v[4] = {best, best, best, best};
 #pragma GCC unroll 16
-    for (int k = 0; k < 16; k++) v[k % 4] = Order::better(magnitudes(i + k * step), v[k % 4]);
-    take(Order::better(Order::better(v[0], v[1]), Order::better(v[2], v[3])), i);
-  }
+      for (int k = 0; k < Count; k++) v[k % 4] = Order::better(magnitudes(i + k * step), v[k % 4]);
+      take(Order::better(Order::better(v[0], v[1]), Order::better(v[2], v[3])), i);
+    }
+  };
+  blocks(constant<16>{});
+  blocks(constant<4>{});
   pack<R> v = best;
   for (i64 k = i; k < n; k += step) v = Order::better(magnitudes(std::min(k, last)), v);
   take(v, i);
@@ -91,15 +80,16 @@ i64 find_best(i64 n, const T* x, i64 incx) {
   using R = real_of<T>;
   if (n < 1 || incx < 1) return 0;
   if (n == 1) return 1;
-  const auto one = [=](i64 i) { return magnitude(x[i * incx]); };
   if (n < width<R>) {
+    const auto one = [=](i64 i) { return magnitude(x[i * incx]); };
     i64 position = 0;
     for (i64 i = 1; i < n; i++)
       if (Order::beats(one(i), one(position))) position = i;
     return position + 1;
   }
-  if (incx == 1) return find_in_packs<Order, R>(n, [=](i64 i) { return magnitudes(x + i); });
-  return find_in_packs<Order, R>(n, [=](i64 i) { return gathered<R>(one)(whole{}, i); });
+  if (incx == 1)
+    return find_in_packs<Order, R>(n, [=](i64 i) { return magnitudes(x + i, constant<1>{}); });
+  return find_in_packs<Order, R>(n, [=](i64 i) { return magnitudes(x + i * incx, incx); });
 }
 
 }  // namespace qvx::level1

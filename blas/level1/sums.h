@@ -251,7 +251,12 @@ R sum_magnitudes(i64 n, const R* x) {
 template <class T>
 real_of<T> sum_strided_magnitudes(i64 n, const T* x, i64 incx) {
   using R = real_of<T>;
-  const auto term = gathered<R>([=](i64 i) { return magnitude(x[i * incx]); });
+  const auto term = [=](auto count, i64 i) {
+    if constexpr (std::is_same_v<decltype(count), single>)
+      return pack<R>{magnitude(x[i * incx])};
+    else
+      return magnitudes(x + i * incx, incx);
+  };
   constexpr int packs = is_complex<T> ? 8 / width<R> : 8;
   if constexpr (!is_double<T>) {
     return sum_in_blocks<packs>(R(0), n, term);
