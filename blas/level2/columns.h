@@ -108,13 +108,13 @@ struct multiplicand<complex<R>> {
 
 template <class T>
 struct dot_sum {
-  pack<T> sum = {};
+  pack<T> sum;
   void add(pack<T> a, const multiplicand<T>& x) { sum += a * x.value; }
   void add(const dot_sum& other) { sum += other.sum; }
 };
 template <class R>
 struct dot_sum<complex<R>> {
-  pack<R> sum = {}, swapped = {};  // of (a.re x.re, a.im x.im) and (a.re x.im, a.im x.re)
+  pack<R> sum, swapped;  // of (a.re x.re, a.im x.im) and (a.re x.im, a.im x.re)
   void add(pack<R> a, const multiplicand<complex<R>>& x) {
     sum += a * x.value;
     swapped += a * x.swapped;
@@ -138,7 +138,8 @@ QVX_INLINE inline void sum_in_blocks(i64 rows, dot_sum<T> (&sums)[N], AddRows&& 
     if (first > 0)
       for (int c = 0; c < N; c++) sums[c].add(earlier[c]);
     if (first + most >= rows) return;
-    for (int c = 0; c < N; c++) earlier[c] = std::exchange(sums[c], {});
+    for (int c = 0; c < N; c++) earlier[c] = std::exchange(sums[c], dot_sum<T>{});
+    asm volatile("" : "+m"(earlier));  // out of the registers that the rows need
   }
 }
 
@@ -191,7 +192,7 @@ QVX_INLINE inline void add_columns(i64 rows, const columns<N, contiguous<const T
 template <int N, class T, class Source>
 QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T>>& a, Source x,
                                    bool conjugate, T (&s)[N]) {
-  dot_sum<T> sums[N];
+  dot_sum<T> sums[N] = {};
   // One pack of real numbers at a time would be a loop so short that its speed depends on its place
   // in the code.
   sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
@@ -213,7 +214,7 @@ QVX_INLINE inline void add_dot_columns(i64 rows, const columns<N, contiguous<con
                                        T (&s)[N]) {
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
-  dot_sum<T> sums[N];
+  dot_sum<T> sums[N] = {};
   sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
     for_rows<1>(a, begin, end, [&]<int, int Count>(i64 i) QVX_INLINE {
       const multiplicand<T> other(x.template load<Count>(i));

@@ -48,7 +48,7 @@ QVX_INLINE inline void add_real_columns(i64 rows, const columns<N, contiguous<co
 template <int N, class R, class Source>
 QVX_INLINE inline void dot_real_columns(i64 rows, const columns<N, contiguous<const R>>& a,
                                         Source x, complex<R> (&s)[N]) {
-  dot_sum<complex<R>> sums[N];
+  dot_sum<complex<R>> sums[N] = {};
   sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
     for_rows<1>(a, begin, end, [&]<int, int Count>(i64 i) QVX_INLINE {
       const auto parts = load_parts<Count, R>(x, i);
