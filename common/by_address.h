@@ -1,7 +1,7 @@
 // The core passes every argument by address, and first of all an address for a complex result.
 // Routines that take and return values are exported through this:
 //
-//   QVX_EXPORT(name, by_address<&routine>)
+//   QVX_EXPORT(name, type, by_address<&routine>)
 #pragma once
 
 #include <type_traits>
