@@ -109,14 +109,16 @@ TYPED_TEST(Dia, LongDiagonals) {
   for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
 }
 
-// Near diagonals, where rows wait for their neighbours, distant ones, and none.
+// Near diagonals, where rows wait for their neighbours, distant ones, and none; many outside.
 TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
   const I n = 43, sides = 7, first_side = 2, last_side = sides - 1;
+  std::vector<I> outside = {0};
+  for (I d = n; d < n + 40; d++) outside.insert(outside.begin(), -d), outside.push_back(d);
   const auto test = [&](const word& w, const std::string& name, I first, I last) {
     for (const auto& distances :
-         {std::vector<I>{-30, -5, -1, 0, 2, 31}, {-42, -20, -9, 0, 12, 50}, {0}}) {
+         {std::vector<I>{-30, -5, -1, 0, 2, 31}, {-42, -20, -9, 0, 12, 50}, {0}, outside}) {
       const dia_arrays<T, I> a(w, n, n, distances);
       const dense<T> matrix(w, int(n), int(n), a.entries);
       const auto solution = random_values<T>(n * sides, 8, true);

@@ -102,7 +102,7 @@ void solve(triangle_terms<T, I> terms, const T* diagonal, i64 columns, T* x, i64
   term_type near[32];
   std::size_t count = 0;
   const auto find_near = [&](i64 rows) {
-    terms.least = 1, terms.most = rows, count = 0;
+    terms.least = 1, terms.most = std::min(rows, n), count = 0;
     terms.each([&](const term_type& t) {
       if (count++ < std::size(near)) near[count - 1] = t;
     });
