@@ -47,10 +47,10 @@ void multiply_slices(Height height, I first, I end, I rows, I slice_count, const
     multiply_slice(height, rows_of_slice, slices_end[s] - base - begin, values + begin,
                    col_indx + begin, x, y + s * height, alpha, beta);
   };
-  const bool with_last = end == slice_count;
-  for (i64 s = first; s < end - with_last; s++) multiply(s, height);
-  const i64 left = rows - (slice_count - i64(1)) * height;
-  if (with_last && left <= height) multiply(slice_count - i64(1), left);
+  const i64 last = slice_count - i64(1);
+  for (i64 s = first; s < std::min<i64>(end, last); s++) multiply(s, height);
+  const i64 left = rows - last * height;
+  if (end > last && last >= 0 && left <= height) multiply(last, left);
 }
 
 template <class T, class I>

@@ -178,10 +178,11 @@ TYPED_TEST(SparseVector, Slices) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
   const T alpha = some_scalar<T>();
-  const I n = 45, base = 1;
-  const block_sample<T, I> a(n, 1, 0, true, [](i64, i64) { return true; });
-  const auto x = random_values<T>(n, 1, true);
-  for (const I height : {1, 4, 5, 8, 33}) {
+  const I base = 1;
+  for (const auto& [n, height] :
+       {std::pair<I, I>{45, 1}, {45, 4}, {45, 5}, {45, 8}, {45, 33}, {0, 4}, {0, 5}, {0, 8}}) {
+    const block_sample<T, I> a(n, 1, 0, true, [](i64, i64) { return true; });
+    const auto x = random_values<T>(n, 1, true);
     const I count = (n + height - 1) / height;
     std::vector<T> values;
     std::vector<I> columns, pointers{base};
