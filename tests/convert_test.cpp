@@ -144,6 +144,46 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
   }
 }
 
+// A unit matrix, whose structure is wanted in every format. What a job doesn't need is null.
+TYPED_TEST(Convert, StructureNeedsNoValues) {
+  USE_KIND;
+  using namespace signature::conversion;
+  const I n = 2, one = 1, count = 2;
+  const indices pointers = {0, 1, 2}, places = {0, 1};
+  const std::vector<T> unit = {T(1), T(0), T(0), T(1)};
+  T* const no_values = nullptr;
+  I* const none = nullptr;
+  I info, number;
+  indices to(3), to_places(2);
+  const auto check = [&](bool also_places = true) {
+    EXPECT_EQ(std::exchange(to, indices(3)), pointers);
+    EXPECT_EQ(std::exchange(to_places, indices(2)), also_places ? places : indices(2));
+  };
+  call<TypeParam, csrcoo>("qvx_", "csrcoo", job{0, 0, 0, 0, count, 1}, n, no_values, none, pointers,
+                          number, no_values, to_places, none, info);
+  call<TypeParam, csrcoo>("qvx_", "csrcoo", job{1, 0, 0, 0, 0, 1}, n, no_values, none, to, count,
+                          no_values, places, none, info);
+  check();
+  call<TypeParam, csrcsc>("qvx_", "csrcsc", job{0, 0, 0, 0, 0, 0}, n, no_values, places, pointers,
+                          no_values, to_places, to, info);
+  check();
+  call<TypeParam, csrbsr>("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 0}, n, one, one, no_values, places,
+                          pointers, no_values, to_places, to, info);
+  check();
+  call<TypeParam, csrbsr>("qvx_", "csrbsr", job{0, 0, 0, 0, 0, -1}, n, one, one, no_values, places,
+                          pointers, no_values, none, number, info);
+  EXPECT_EQ(number, count);
+  call<TypeParam, csrbsr>("qvx_", "csrbsr", job{1, 0, 0, 0, 0, 0}, n, one, one, no_values,
+                          to_places, to, no_values, places, pointers, info);
+  check();
+  call<TypeParam, csrsky>("qvx_", "csrsky", job{0, 0, 0, 0, 0, 1}, n, no_values, places, pointers,
+                          no_values, to, none);
+  check(false);
+  call<TypeParam, dnscsr>("qvx_", "dnscsr", job{0, 0, 0, 2, 0, 0}, n, n, unit, n, no_values, none,
+                          to, info);
+  check(false);
+}
+
 TYPED_TEST(Convert, ColumnsBothWays) {
   USE_KIND;
   for (const I n : {0, 1, 29}) {

@@ -67,11 +67,11 @@ template <class T, class I>
     for (i64 r = 0; r < bsr.size; r++) {
       for (i64 b = bsr.begin(row); b < bsr.begin(row + 1); b++) {
         const i64 first = (bsr.indices[b] - bsr.base) * bsr.size + csr.base;
-        const T* values = bsr.block(b) + r * bsr.down();
+        const i64 values = b * bsr.ld + r * bsr.down();
         for (i64 q = 0; q < bsr.size; q++) {
-          const T value = values[q * bsr.right()];
-          if (with_zeros || !is_zero(value)) {
-            if (with_values) csr.values[found] = value;
+          const i64 at = values + q * bsr.right();
+          if (with_zeros || !is_zero(bsr.values[at])) {
+            if (with_values) csr.values[found] = bsr.values[at];
             csr.indices[found++] = I(first + q);
           }
         }

@@ -31,17 +31,19 @@ template <class T, class I>
 I coo_to_csr(coordinates<T, I> coo, compressed<T, I> csr, I n, I count, I capacity, I fill,
              bool sorted) {
   if (fill == 0 && count > std::max(capacity, I(0))) return 1;
-  const auto each_entry = [=](auto&& visit) {
-    for (i64 k = 0; k < count; k++)
-      visit(I(coo.rows[k] - coo.base), I(coo.columns[k] - coo.base), k);
-  };
-  if (fill != 2) count_lines(csr, n, each_entry);
+  if (fill != 2)
+    count_lines(csr, n, [=](auto&& visit) {
+      for (i64 k = 0; k < count; k++) visit(I(coo.rows[k] - coo.base), I(0), k);
+    });
   if (fill == 1) return 0;
   if (fill == 2 || std::is_sorted(coo.rows, coo.rows + count)) {
     std::copy_n(coo.values, count, csr.values);
     copy_shifted(coo.columns, count, csr.indices, I(csr.base - coo.base));
   } else {
-    place_entries(csr, n, coo.values, each_entry);
+    place_entries(csr, n, coo.values, [=](auto&& visit) {
+      for (i64 k = 0; k < count; k++)
+        visit(I(coo.rows[k] - coo.base), I(coo.columns[k] - coo.base), k);
+    });
   }
   for (I i = 0; sorted && fill != 2 && i < n; i++) sort_line(csr, i);
   return 0;
