@@ -48,7 +48,8 @@ struct operand {
 template <class I, class Body>
 void in_shares(I rows, const Body& body) {
   const std::int64_t count = std::clamp<std::int64_t>(rows, 1, threads().most);
-  parallel_for(int(count), [&](int t) { body(I(rows * t / count), I(rows * (t + 1) / count)); });
+  const auto begin = [&](int t) { return I(std::int64_t(rows) * t / count); };
+  parallel_for(int(count), [&](int t) { body(begin(t), begin(t + 1)); });
 }
 
 // body(row, map) for each row. A thread's map has an element for each column, zero at first.

@@ -8,8 +8,8 @@ namespace qvx::sparse {
 
 // A square block whose values lie by rows or by columns.
 template <class T>
-matrix_view<const T> block_view(const T* block, i64 size, bool by_columns) {
-  return by_columns ? matrix_view<const T>{block, 1, size} : matrix_view<const T>{block, size, 1};
+matrix_view<T> block_view(T* block, i64 size, bool by_columns) {
+  return by_columns ? matrix_view<T>{block, 1, size} : matrix_view<T>{block, size, 1};
 }
 
 template <class T, int Rows, int Columns>

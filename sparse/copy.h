@@ -18,9 +18,9 @@ lasting<X> duplicate(const X* from, i64 count) {
 // Entries lie up to the largest end of a row that has some; rows may come in any order, with gaps
 // between them. The gaps are copied too.
 template <class I>
-i64 stretch(const sparse_bsr_block<I>& lines, I count, i64 base) {
+i64 stretch(const sparse_bsr_block<I>& lines, i64 count, i64 base) {
   i64 end = base;
-  for (I i = 0; i < count; i++)
+  for (i64 i = 0; i < count; i++)
     if (lines.rows_start[i] < lines.rows_end[i]) end = std::max<i64>(end, lines.rows_end[i]);
   return end - base;
 }
@@ -56,14 +56,14 @@ status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
   }
 
   const auto& from = lines_of(*source);
-  const I lines = line_count(*source);
+  const i64 lines = line_count(*source), size = line_size(*source);
   const bool shared = from.rows_end == from.rows_start + 1;
+  lasting<I> pointers(shared ? lines + 1 : 2 * lines);
+  if (!pointers) return no_memory;
   const i64 entries = stretch(from, lines, source->index_base);
-  const i64 size = line_size(*source);
-  lasting<I> pointers(shared ? lines + 1 : 2 * i64(lines));
   auto indices = duplicate(from.col_indx, entries);
   auto values = copy_values(from.values, entries * size * size);
-  if (!pointers || !indices || !values) return no_memory;
+  if (!indices || !values) return no_memory;
   I* const ends = pointers.get() + (shared ? 1 : lines);
   std::copy_n(from.rows_start, shared ? lines + 1 : lines, pointers.get());
   if (!shared) std::copy_n(from.rows_end, lines, ends);

@@ -10,38 +10,46 @@
 
 namespace qvx::sparse {
 
-// visit(line, index, position of the value), counted from 0, for each entry as it is stored.
+// visit(index, position), counted from 0, for each entry or block of a line.
+template <class I, class Visit>
+void each_in_line(const sparse_matrix_handle<I>& a, I line, Visit&& visit) {
+  const auto& lines = lines_of(a);
+  const I base = I(a.index_base);
+  for (i64 k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
+    visit(I(lines.col_indx[k] - base), k);
+}
+
+// visit(line, index, position) for each entry or block as it is stored.
+template <class I, class Visit>
+void each_stored(const sparse_matrix_handle<I>& a, Visit&& visit) {
+  for (I line = 0; line < line_count(a); line++)
+    each_in_line(a, line, [&](I index, i64 k) { visit(line, index, k); });
+}
+
+// The same for each value, also for those of blocks.
 template <class I, class Visit>
 void each_entry(const sparse_matrix_handle<I>& a, Visit&& visit) {
+  if (a.format != bsr) return each_stored(a, visit);
   const auto& lines = lines_of(a);
-  const I base = I(a.index_base), count = line_count(a);
-  const auto each_in_line = [&](I line, auto&& visit_one) {
-    for (i64 k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
-      visit_one(I(lines.col_indx[k] - base), k);
-  };
-  if (a.format != bsr) {
-    for (I line = 0; line < count; line++)
-      each_in_line(line, [&](I index, i64 k) { visit(line, index, k); });
-    return;
-  }
   const I size = lines.block_size;
   const i64 down = lines.block_layout ? 1 : size, right = lines.block_layout ? size : 1;
-  for (I line = 0; line < count; line++)
+  for (I line = 0; line < a.rows; line++)
     for (I i = 0; i < size; i++)
-      each_in_line(line, [&](I index, i64 block) {
+      each_in_line(a, line, [&](I index, i64 block) {
         const i64 first = block * size * size + i * down;
         for (I j = 0; j < size; j++) visit(line * size + i, index * size + j, first + j * right);
       });
 }
 
+// How many entries or blocks there are.
 template <class I>
-i64 stored_entries(const sparse_matrix_handle<I>& a) {
+i64 stored_count(const sparse_matrix_handle<I>& a) {
   if (a.format == coo) return a.nnz;
   const auto& lines = lines_of(a);
-  i64 entries = 0;
+  i64 count = 0;
   for (I i = 0; i < line_count(a); i++)
-    entries += std::max<i64>(i64(lines.rows_end[i]) - lines.rows_start[i], 0);
-  return entries * line_size(a) * line_size(a);
+    count += std::max<i64>(i64(lines.rows_end[i]) - lines.rows_start[i], 0);
+  return count;
 }
 
 template <class T, class I>
@@ -57,15 +65,19 @@ struct csr_form {
   void release() { row_ptr.release(), col_indx.release(), values.release(); }
 };
 
-// `lends` allows the arrays of A itself, where they are what is wanted.
+// `lends` allows the arrays of A itself, where they are what is wanted. Blocks can have more rows
+// and values than the integers can count.
 template <class T, class I>
 status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool lends,
               csr_form<T, I>& to) {
   if (a.format > bsr) return invalid_value;
   if (!a.arrays) return internal_error;
-  const I base = I(a.index_base), size = I(line_size(a));
-  to.rows = a.rows * size;
-  to.cols = a.cols * size;
+  constexpr i64 most = std::numeric_limits<I>::max();
+  const I base = I(a.index_base);
+  const i64 size = line_size(a);
+  if (std::max(a.rows, a.cols) * size > most) return no_memory;
+  to.rows = I(a.rows * size);
+  to.cols = I(a.cols * size);
   const I rows = transposes(operation) ? to.cols : to.rows;
   if (lends && a.format == csr && !transposes(operation)) {
     const auto& lines = lines_of(a);
@@ -75,9 +87,8 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
     }
   }
 
-  // Blocks can have more values than the pointers can count.
-  const i64 count = stored_entries(a);
-  if (count >= std::numeric_limits<I>::max()) return no_memory;
+  const i64 count = stored_count(a) * size * size;
+  if (count >= most) return no_memory;
   to.row_ptr = lasting<I>(i64(rows) + 1);
   to.col_indx = lasting<I>(count);
   to.values = lasting<T>(count);

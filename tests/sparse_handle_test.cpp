@@ -205,6 +205,20 @@ TYPED_TEST(SparseHandle, CopiesStandAlone) {
   source->arrays = arrays;
 }
 
+// As many rows as 32 bits can count have a pointer more.
+TEST(SparseHandleCopies, HaveRoomForEveryPointer) {
+  i32 pointers[2] = {};
+  sparse_csr_block<i32> arrays{0, 0, pointers, pointers + 1, nullptr, nullptr};
+  const sparse_matrix_handle<i32> source{
+      .format = sparse::csr, .rows = std::numeric_limits<i32>::max(), .arrays = &arrays};
+  sparse_matrix_handle<i32>* made = nullptr;
+  core::take_largest_request();
+  core::refuse_requests(1, 1);
+  EXPECT_EQ((routine_of<copy, i32>("copy")(&source, nullptr, &made)), sparse::no_memory);
+  EXPECT_EQ(core::take_largest_request(), i64(1) << 33);
+  core::refuse_requests(1, 0);
+}
+
 // Every place of the matrix is set once; those that aren't stored are refused.
 TYPED_TEST(SparseHandle, ValuesAreSetInPlace) {
   USE_TYPES;

@@ -163,6 +163,40 @@ TYPED_TEST(SparseProducts, ConversionsRefuse) {
   }
 }
 
+// Blocks of more rows than 32 bits can count.
+using SparseProductsOfLargeBlocks = SparseProducts<kernels_of<float, i32>>;
+TEST_F(SparseProductsOfLargeBlocks, NeedNoRows) {
+  constexpr i32 n = 5000000, size = 500, row = n - 2;
+  std::vector<i32> pointers(std::size_t(n) + 1), columns = {7};
+  std::fill(pointers.begin() + row + 1, pointers.end(), 1);
+  std::vector<float> values(std::size_t(size) * size);
+  values[2 * size + 3] = 5;
+  sparse_bsr_block<i32> arrays{
+      size, 0, pointers.data(), pointers.data() + 1, columns.data(), values.data()};
+  const handle a{.value_type = sparse::single_real,
+                 .format = sparse::bsr,
+                 .rows = n,
+                 .cols = n,
+                 .arrays = &arrays};
+  owned_handle<i32> result;
+  for (const std::uint32_t operation : operations) {
+    EXPECT_EQ(to_csr(&a, operation, &result), sparse::no_memory);
+    EXPECT_EQ(to_bsr(&a, size / 2, sparse::by_rows, operation, &result), sparse::no_memory);
+  }
+  const auto expect_block = [&](i32 block_row, i32 column, i32 place, float value) {
+    const auto& found = *static_cast<const sparse_bsr_block<i32>*>(result->arrays);
+    EXPECT_EQ(found.rows_start[block_row], 0);
+    EXPECT_EQ(found.rows_end[block_row], 1);
+    EXPECT_EQ(found.rows_end[n - 1], 1);
+    EXPECT_EQ(found.col_indx[0], column);
+    EXPECT_EQ(static_cast<const float*>(found.values)[place], value);
+  };
+  ASSERT_EQ(to_bsr(&a, size, sparse::by_rows, sparse::transposed, &result), sparse::success);
+  expect_block(7, row, 3 * size + 2, 5);
+  ASSERT_EQ(product(sparse::transposed, &a, &a, &result), sparse::success);
+  expect_block(7, 7, 3 * size + 3, 25);
+}
+
 // Both kinds of products, for all operations, with different bases and layouts, on several threads.
 TYPED_TEST(SparseProducts, AreThoseOfDenseMatrices) {
   USE_TYPES;

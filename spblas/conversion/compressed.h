@@ -25,6 +25,13 @@ void count_lines(compressed<T, I> to, I lines, EachEntry each_entry) {
   for (I line = 0; line < lines; line++) counts[line] = end += counts[line];
 }
 
+// Pointers that have moved on to where the next line begins go back to their own.
+template <class T, class I>
+void move_pointers_back(compressed<T, I> to, I lines) {
+  for (I line = lines; line > 0; line--) to.pointers[line] = to.pointers[line - 1];
+  to.pointers[0] = to.base;
+}
+
 // Puts entries into their lines. Each pointer moves on with its line's entries.
 //
 // The entries of a large matrix come in no order, and nearly each would wait for memory on its way.
@@ -77,9 +84,7 @@ void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each
       to.indices[place] = index + to.base;
       if (values) to.values[place] = values[k];
     });
-  // Now each pointer is where the next line begins.
-  for (I line = lines; line > 0; line--) to.pointers[line] = to.pointers[line - 1];
-  to.pointers[0] = to.base;
+  move_pointers_back(to, lines);
 }
 
 }  // namespace qvx::spblas::conversion
