@@ -14,8 +14,13 @@ template <class T>
 inline constexpr bool is_double = std::is_same_v<real_of<T>, double>;
 
 struct whole {};
+struct aligned : whole {};  // y lies at a multiple of 16 bytes
 struct single {};
+struct apart : single {};     // but with the formula of whole packs, where that differs
 struct isolated : single {};  // where no element has neighbours
+
+template <class Count>
+inline constexpr bool like_packs = std::is_base_of_v<whole, Count> || std::is_same_v<Count, apart>;
 
 template <class T>
 pack<T> load(whole, const T* x) {
@@ -24,6 +29,14 @@ pack<T> load(whole, const T* x) {
 template <class T>
 pack<T> load(single, const T* x) {
   return qvx::load<1>(x);
+}
+
+template <class Count, class T>
+pack<T> load_y(Count count, const T* y) {
+  if constexpr (std::is_same_v<Count, aligned>)
+    return qvx::load<width<T>, true>(y);
+  else
+    return load(count, y);
 }
 
 template <class T>

@@ -10,24 +10,20 @@
 namespace qvx::level1 {
 
 // y += alpha * x. Whole complex packs add the halves of the product one after the other.
-template <bool Aligned = false, class T>
+template <class T>
 auto axpy_step(T alpha) {
   return [a = factor<T>(alpha)](auto count, const T* px, T* py) {
-    const auto x = load(count, px);
-    if constexpr (is_complex<T> && std::is_same_v<decltype(count), whole>) {
-      const auto y = qvx::load<width<T>, Aligned>(py);
+    const auto x = load(count, px), y = load_y(count, py);
+    if constexpr (is_complex<T> && like_packs<decltype(count)>)
       store(count, py, y + a.straight * x + a.crossed * exchanged(x));
-    } else {
-      store(count, py, load(count, py) + a * x);
-    }
+    else
+      store(count, py, y + a * x);
   };
 }
 
 template <class T>
 void axpy(i64 n, T alpha, const T* x, i64 incx, T* y, i64 incy) {
   if (n < 1 || alpha == T(0)) return;
-  if (is_complex<T> && incx == 1 && incy == 1 && is_aligned(y))
-    return for_pairs(n, x, 1, y, 1, axpy_step<true>(alpha));
   if (incy != 0) return for_pairs(n, x, incx, y, incy, axpy_step(alpha));
   // All terms go into one element.
   x = first_element(n, x, incx);
@@ -54,7 +50,7 @@ void axpby(i64 n, T alpha, const T* x, i64 incx, T beta, T* y, i64 incy) {
   for_pairs(n, x, incx, y, incy, [=](auto count, const T* px, T* py) {
     const auto x = load(count, px), y = load(count, py);
     // Double complex packs add whole products, others the halves of the second.
-    if constexpr (!is_complex<T> || (is_double<T> && std::is_same_v<decltype(count), whole>))
+    if constexpr (!is_complex<T> || (is_double<T> && like_packs<decltype(count)>))
       store(count, py, a * x + b * y);
     else
       store(count, py, a * x + b.straight * y + b.crossed * exchanged(y));

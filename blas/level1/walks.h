@@ -11,23 +11,44 @@ T* first_element(i64 n, T* x, i64 incx) {
   return incx < 0 ? x + (1 - n) * incx : x;
 }
 
-// step(whole, single or isolated, x, y) for all pairs of elements, in order. Inlined, so that the
-// factors in the step stay in registers.
+// step(count, x + i, y + i) for the whole packs between i and the end, most of them `Unrolled` at a
+// time. Returns where it stopped.
+template <int Unrolled, class T, class Count, class Step>
+QVX_INLINE inline i64 for_packs(i64 i, i64 end, auto* x, T* y, Count count, Step step) {
+  constexpr i64 block = Unrolled * width<T>;
+  for (; i <= end - block; i += block)
+#pragma GCC unroll 8
+    for (i64 k = i; k < i + block; k += width<T>) step(count, x + k, y + k);
+  for (; i <= end - width<T>; i += width<T>) step(count, x + i, y + i);
+  return i;
+}
+
+// step(count, x, y) for all pairs of elements, in order. Inlined, so that the factors in the step
+// stay in registers.
 template <class T, class Step>
 QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step step) {
   if (incx == 1 && incy == 1) {
-    constexpr i64 block = 4 * width<T>;
     i64 i = 0;
-    for (; i <= n - block; i += block)
-#pragma GCC unroll 4
-      for (i64 k = i; k < i + block; k += width<T>) step(whole{}, x + k, y + k);
-    for (; i <= n - width<T>; i += width<T>) step(whole{}, x + i, y + i);
+    // Stores across two lines of the cache take twice the time.
+    const i64 ahead = -std::uintptr_t(y) % 16 / sizeof(T);
+    if (n >= 16 * width<T> && is_aligned(y + ahead)) {
+      const i64 end = is_complex<T> ? n / width<T> * width<T> : n;
+      for (; i < ahead; i++) step(apart{}, x + i, y + i);
+      i = for_packs<8>(i, end, x, y, aligned{}, step);
+      for (; i < end; i++) step(apart{}, x + i, y + i);
+    } else {
+      i = for_packs<4>(i, n, x, y, whole{}, step);
+    }
     for (; i < n; i++) step(single{}, x + i, y + i);
   } else {
     x = first_element(n, x, incx);
     y = first_element(n, y, incy);
-#pragma GCC unroll 4
-    for (i64 i = 0; i < n; i++) step(isolated{}, x + i * incx, y + i * incy);
+#pragma GCC unroll 2
+    for (; n >= 2; n -= 2, x += 2 * incx, y += 2 * incy) {
+      step(isolated{}, x, y);
+      step(isolated{}, x + incx, y + incy);
+    }
+    if (n > 0) step(isolated{}, x, y);
   }
 }
 
