@@ -1,4 +1,5 @@
-// Complex transforms of any rank: passes of lines along each dimension.
+// Complex transforms of any rank, by the row-column algorithm: passes of lines along each
+// dimension.
 #pragma once
 
 #include <cstdlib>

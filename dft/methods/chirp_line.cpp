@@ -1,6 +1,7 @@
-// With n k = (n^2 + k^2 - (k - n)^2) / 2 a transform is a convolution between two products with the
-// chirp w^(k^2 / 2), as in the engine, whose tables and work memory end at 2 GB. Here a descriptor
-// does the transforms of the convolution, which may be of any length.
+// Bluestein's algorithm: with n k = (n^2 + k^2 - (k - n)^2) / 2 a transform is a convolution
+// between two products with the chirp w^(k^2 / 2), as in the engine, whose tables and work memory
+// end at 2 GB. Here a descriptor does the transforms of the convolution, which may be of any
+// length.
 #include <algorithm>
 #include <bit>
 #include <new>
@@ -94,8 +95,8 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 
 template <class R>
 std::int32_t commit_chirp_line(const dft_method* method, dft_descriptor* d) {
-  const i64 n = d->length;
-  if (!is_single_line(d) || is_split(d) || d->ordering != ordered || (n & (n - 1)) == 0)
+  if (!is_single_line(d) || is_split(d) || d->ordering != ordered ||
+      std::has_single_bit(std::uint64_t(d->length)))
     return not_applicable;
   void* const memory = qvx_serv_malloc(sizeof(chirp_data<R>), 64);
   if (!memory) return no_memory;

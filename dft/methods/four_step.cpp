@@ -1,5 +1,6 @@
 #include "dft/methods/four_step.h"
 
+#include <bit>
 #include <cmath>
 
 #include "dft/export.h"
@@ -11,8 +12,9 @@ namespace {
 
 // The smaller one of two factors that are as close as taking the primes in turn, the largest first,
 // gets them.
-i64 smaller_side(i64 n, i64 log2) {
-  if (n == i64(1) << log2) return i64(1) << log2 / 2;
+i64 smaller_side(i64 n) {
+  if (std::has_single_bit(std::uint64_t(n)))
+    return i64(1) << std::countr_zero(std::uint64_t(n)) / 2;
   const auto root = i64(std::ceil(std::sqrt(double(n))));
   i64 primes[64], sides[2] = {1, 1};
   int count = 0;
@@ -89,7 +91,7 @@ std::int32_t build(dft_1d_via_2d_data& data) {
 
 template <class R>
 std::int32_t init_four_step(dft_descriptor* node, const dft_descriptor* root) {
-  const i64 side = smaller_side(node->length, node->length_log2);
+  const i64 side = smaller_side(node->length);
   if (side == 1) return no_split;
   auto* const data =
       static_cast<dft_1d_via_2d_data*>(qvx_serv_calloc(1, sizeof(dft_1d_via_2d_data), 64));

@@ -1,4 +1,4 @@
-// One long complex line as a matrix of N1 rows and N2 columns:
+// Bailey's four-step algorithm: one long complex line as a matrix of N1 rows and N2 columns,
 //
 //   X[a + N1 b] = sum over k of exp(-2 pi i b k / N2) exp(-2 pi i a k / N)
 //                 sum over j of exp(-2 pi i a j / N1) x[j N2 + k]

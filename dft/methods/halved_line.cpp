@@ -59,12 +59,11 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 template <class R>
 std::int32_t commit_halved_line(const dft_method* method, dft_descriptor* d) {
   if (d->number_of_user_threads > 1) d->threads = 1;
-  const i64 n = d->length, unit = 2 * sizeof(R);
-  const i64 most = (n & (n - 1) ? i64(1) << 28 : i64(1) << 30) / unit;
+  const i64 n = d->length;
   const bool shifted =
       is_in_place(d) && has_half_spectrum(d) && (d->input_offset || d->output_offset);
-  if (!is_single_line(d) || n % 2 || n < 16384 || (d->threads < 2 && n <= most) || shifted ||
-      layout(d) == fft_layout::pack || (!has_half_spectrum(d) && !is_packed_format(d)))
+  if (!is_single_line(d) || n % 2 || n < 16384 || (d->threads < 2 && !is_very_long<R>(n)) ||
+      shifted || layout(d) == fft_layout::pack || (!has_half_spectrum(d) && !is_packed_format(d)))
     return not_applicable;
   dft_descriptor* pairs;
   if (const auto status = create_1d(&pairs, precision_of<R>, complex_domain, n / 2)) return status;

@@ -2,7 +2,10 @@
 // their own, which hangs at `method_data`.
 #pragma once
 
+#include <bit>
+
 #include "dft/descriptor/descriptor.h"
+#include "qvx/complex.h"
 
 namespace qvx::dft {
 
@@ -52,6 +55,14 @@ inline std::int32_t release_inner(const dft_method* method, dft_descriptor* d) {
 inline bool is_single_line(const dft_descriptor* d) {
   return d->number_of_transforms == 1 && d->committed_howmany.count == 1 &&
          d->committed_rank == 1 && d->input_stride == 1 && d->output_stride == 1;
+}
+
+// Whether complex lines of this length are too long for the engine or, at other lengths than powers
+// of two, for the size of its tables.
+template <class R>
+bool is_very_long(i64 n) {
+  const i64 most_bytes = std::has_single_bit(std::uint64_t(n)) ? 1 << 30 : 1 << 28;
+  return n > most_bytes / i64(sizeof(complex<R>));
 }
 
 // Complex lines of any length, as a convolution: large primes that the engine can't take.

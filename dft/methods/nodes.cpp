@@ -1,13 +1,14 @@
 // Preparing a committed chain of nodes: threads, the engine's specs and the compute routines.
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "dft/compute/compute.h"
 #include "dft/compute/node.h"
 #include "dft/compute/passes.h"
-#include "dft/descriptor/descriptor.h"
 #include "dft/export.h"
 #include "dft/methods/four_step.h"
+#include "dft/methods/methods.h"
 
 namespace qvx::dft {
 namespace {
@@ -19,9 +20,8 @@ std::int32_t threads_for_size(const dft_descriptor* root) {
   for (const dft_descriptor* node = root; node; node = node->next_node) points *= node->length;
 
   if (one && root->committed_rank == 2) {
-    const bool power_of_two = (points & (points - 1)) == 0;
     const i64 enough = complex_data && root->precision == double_precision ? 625
-                       : power_of_two                                      ? 2048
+                       : std::has_single_bit(std::uint64_t(points))        ? 2048
                                                                            : 343;
     if (points < enough) return 1;
   }
@@ -81,11 +81,9 @@ std::int32_t prepare_complex(dft_descriptor* node) {
 // Lines that are too long for the engine, or for its work memory.
 template <class R>
 bool wants_four_steps(const dft_descriptor* root) {
-  const i64 n = root->length, unit = sizeof(complex<R>);
-  const i64 most = (n & (n - 1) ? i64(1) << 28 : i64(1) << 30) / unit;
   return root->committed_rank == 1 && root->ordering == ordered && !is_split(root) &&
          root->input_stride == 1 && root->output_stride == 1 && root->length_log2 >= 16 &&
-         (n > most || root->workspace == workspace_avoided);
+         (is_very_long<R>(root->length) || root->workspace == workspace_avoided);
 }
 
 template <class R>
