@@ -1,6 +1,6 @@
 // BSR matrices times dense ones, for some block rows.
 #include "sparse/names.h"
-#include "spblas/panels.h"
+#include "spblas/blocks/row_copies.h"
 #include "spblas/vectors.h"
 
 namespace qvx::sparse {
@@ -21,11 +21,16 @@ status multiply(spblas::block_rows<T, I> a, i64 first, i64 end, T alpha, T beta,
   const auto add = [&](i64, i64, const spblas::dense_operands<T>& lines) {
     add_products(a, 0, count, {}, spblas::role::value, alpha, lines);
   };
-  if (by_columns)
-    in_panels(
-        to, [&] { return a.order * a.count_columns(count); }, rows, rows, add);
-  else
+  if (!by_columns) {
     add(0, rows, to);
+    return success;
+  }
+  spblas::touched_rows touched{.c = {0, rows}};
+  if (to.columns > 3) {
+    touched.b = a.find_columns(count).times(a.order);
+    touched.steps = a.count_steps(count) * a.order * a.order;
+  }
+  with_row_copies(to, touched, rows, add);
   return success;
 }
 

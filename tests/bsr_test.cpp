@@ -55,6 +55,20 @@ struct block_arrays {
   }
 };
 
+// The arrays from a block row on. Kernels take them as a matrix of its own, whose columns a shift
+// moves back: so blocks before the first row have negative numbers.
+template <class T, class I>
+struct rows_from {
+  const T* values;
+  const I *columns, *begin, *end;
+
+  rows_from(const block_arrays<T, I>& a, I row, I order)
+      : values(a.values.data() + i64(a.begin[std::size_t(row)] - 7) * order * order),
+        columns(a.columns.data() + (a.begin[std::size_t(row)] - 7)),
+        begin(a.begin.data() + row),
+        end(a.end.data() + row) {}
+};
+
 // A small whole number, seldom zero, that goes with the place.
 template <class T>
 T whole_value(place at) {
@@ -125,7 +139,9 @@ TYPED_TEST(Bsr, ProductsMatchSingleValues) {
   const T alpha = some_scalar<T>();
   const I mb = block_rows, shift = 2, senseless = -77;
 
+  // In two calls, whose blocks name each other's rows.
   const auto test = [&](const std::string& kind, std::array<int, 3> codes, int base, I lb, I n) {
+    const I cut = n % 2 + 1;
     const std::string name =
         TypeParam::family() + (base == 0 ? "cspblas_" : "") + letter<T> + "bsrmm" + kind;
     SCOPED_TRACE(name + " codes " + std::to_string(codes[0]) + std::to_string(codes[1]) +
@@ -156,15 +172,20 @@ TYPED_TEST(Bsr, ProductsMatchSingleValues) {
     const I* const given_ld = one_column ? nullptr : columns == 1 ? &senseless : &ld;
     const I* const given_n = one_column ? nullptr : &n;
     const I given[] = {I(codes[0]), I(codes[1]), I(codes[2])};
-    if (kind == "tr" || kind == "sym" || kind == "her")
-      entry<signature::bsr::triangle_mm<T, I>>(name)(&given[0], &given[1], &given[2], &mb, given_n,
-                                                     &lb, &alpha, a.values.data(), a.columns.data(),
-                                                     a.begin.data(), a.end.data(), b.data(),
-                                                     given_ld, c.data(), given_ld, &shift);
-    else
-      entry<signature::bsr::mm<T, I>>(name)(&given[0], &mb, given_n, &lb, &alpha, a.values.data(),
-                                            a.columns.data(), a.begin.data(), a.end.data(),
-                                            b.data(), given_ld, c.data(), given_ld, &shift);
+    for (const auto& [first, last] : {std::pair<I, I>{0, cut}, {cut, mb}}) {
+      const I count = last - first, moved = base == 1 ? shift - first : shift + first;
+      const rows_from<T, I> part(a, first, lb);
+      const auto place = at(first * lb, 0);
+      if (kind == "tr" || kind == "sym" || kind == "her")
+        entry<signature::bsr::triangle_mm<T, I>>(name)(
+            &given[0], &given[1], &given[2], &count, given_n, &lb, &alpha, part.values,
+            part.columns, part.begin, part.end, b.data() + place, given_ld, c.data() + place,
+            given_ld, &moved);
+      else
+        entry<signature::bsr::mm<T, I>>(name)(&given[0], &count, given_n, &lb, &alpha, part.values,
+                                              part.columns, part.begin, part.end, b.data() + place,
+                                              given_ld, c.data() + place, given_ld, &moved);
+    }
     expect_equal<T>(c, add_product(counted, alpha, b, before, columns, at));
   };
 
@@ -280,14 +301,22 @@ TYPED_TEST(Bsr, SolvesUndoProducts) {
       right.push_back(narrow<T>(v));
     guarded<T> solved(right);
     const I* const given_ld = columns == 1 ? &senseless : &ld;
-    if (scaling)
-      entry<signature::bsr::invdiag<T, I>>(name)(&mb, &n, &lb, a.values.data(), a.columns.data(),
-                                                 a.begin.data(), a.end.data(), solved.data(),
-                                                 given_ld, &shift);
-    else
-      entry<signature::bsr::gauss<T, I>>(name)(&lower, &stored, &mb, &n, &lb, a.values.data(),
-                                               a.columns.data(), a.begin.data(), a.end.data(),
-                                               solved.data(), given_ld, &shift);
+    // In two calls, of which the second needs the first one's results.
+    const I cut = n % 2 + 1;
+    std::pair<I, I> calls[] = {{0, cut}, {cut, mb}};
+    if (!lower) std::swap(calls[0], calls[1]);
+    for (const auto& [first, last] : calls) {
+      const I count = last - first, moved = base == 1 ? shift - first : shift + first;
+      const rows_from<T, I> part(a, first, lb);
+      T* const to = solved.data() + at(first * lb, 0);
+      if (scaling)
+        entry<signature::bsr::invdiag<T, I>>(name)(&count, &n, &lb, part.values, part.columns,
+                                                   part.begin, part.end, to, given_ld, &moved);
+      else
+        entry<signature::bsr::gauss<T, I>>(name)(&lower, &stored, &count, &n, &lb, part.values,
+                                                 part.columns, part.begin, part.end, to, given_ld,
+                                                 &moved);
+    }
     for (std::size_t i = 0; i < x.size(); i++) ASSERT_EQ(solved[I(i)], x[i]) << "element " << i;
   };
 
@@ -298,6 +327,72 @@ TYPED_TEST(Bsr, SolvesUndoProducts) {
         for (const bool by_columns : {false, true})
           for (const I lower : {0, 3})
             for (const I stored : {0, 2}) test(by_columns, base, false, lower, stored, lb, n);
+      }
+}
+
+// Rows without blocks belong to others, here to the neighbouring columns: only the elements of the
+// first and the last block row lie apart.
+TYPED_TEST(Bsr, OnlyNamedRowsAreWritten) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I mb = 4, n = 9, shift = 0, one = 1;
+  const std::vector<I> columns = {1, 4}, begin = {0, 1, 1, 1}, end = {1, 1, 1, 2};
+  const std::string products = TypeParam::family() + letter<T> + "bsrmm";
+  for (const I lb : orders) {
+    const I ld = 2 * lb, rows = mb * lb;
+    std::vector<T> values;  // twos on the diagonal
+    for (I k = 0; k < 2 * lb * lb; k++) values.push_back(T(k % (lb * lb) % (lb + 1) ? 0 : 2));
+    const std::vector<T> ones(std::size_t(rows * n), T(1)), before(std::size_t(n * ld + ld), T(8));
+    std::vector<T> sums = before, solved = before;
+    for (I j = 0; j < n; j++)
+      for (I i = 0; i < lb; i++)
+        for (const I row : {i, 3 * lb + i})
+          sums[std::size_t(row + j * ld)] = T(10), solved[std::size_t(row + j * ld)] = T(4);
+    for (const I code : {0, 1}) {
+      SCOPED_TRACE("lb " + std::to_string(lb) + " code " + std::to_string(code));
+      const T alpha = 1;
+      auto c = before;
+      entry<signature::bsr::mm<T, I>>(products + "gen")(&code, &mb, &n, &lb, &alpha, values.data(),
+                                                        columns.data(), begin.data(), end.data(),
+                                                        ones.data(), &rows, c.data(), &ld, &shift);
+      EXPECT_EQ(c, sums);
+      c = before;
+      entry<signature::bsr::triangle_mm<T, I>>(products + "sym")(
+          &one, &code, &one, &mb, &n, &lb, &alpha, values.data(), columns.data(), begin.data(),
+          end.data(), ones.data(), &rows, c.data(), &ld, &shift);
+      EXPECT_EQ(c, sums);
+      for (const char* solve : {"bsr_gauss", "bsc_gauss"}) {
+        c = before;
+        entry<signature::bsr::gauss<T, I>>(TypeParam::prefix() + solve)(
+            &code, &one, &mb, &n, &lb, values.data(), columns.data(), begin.data(), end.data(),
+            c.data(), &ld, &shift);
+        EXPECT_EQ(c, solved);
+      }
+    }
+  }
+}
+
+// Where no block counts nothing is added, not even the product of zero and infinity.
+TYPED_TEST(Bsr, RowsWithoutBlocksStayAsTheyAre) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I mb = 3, one = 1, none = 0, shift = 0;
+  const T infinite = T(std::numeric_limits<real_of<T>>::infinity());
+  for (const int base : {0, 1})
+    for (const I lb : orders)
+      for (const I n : {1, 2, 5}) {
+        // Above the diagonal, and on it where that doesn't count.
+        const std::vector<T> values(std::size_t(2 * lb * lb), nan_value<T>());
+        const std::vector<I> columns = {I(1 + base), I(1 + base)},
+                             pointers = {0, 1, I(1 + (lb == 1)), I(1 + (lb == 1))};
+        const I rows = mb * lb, ld = base == 0 ? n : rows;
+        const auto b = random_values<T>(rows * n, 5), before = random_values<T>(rows * n, 6);
+        auto c = before;
+        entry<signature::bsr::triangle_mm<T, I>>(
+            TypeParam::family() + (base == 0 ? "cspblas_" : "") + letter<T> + "bsrmmsym")(
+            &one, &one, &none, &mb, &n, &lb, &infinite, values.data(), columns.data(),
+            pointers.data(), pointers.data() + 1, b.data(), &ld, c.data(), &ld, &shift);
+        EXPECT_EQ(c, before) << "base " << base << " lb " << lb << " n " << n;
       }
 }
 

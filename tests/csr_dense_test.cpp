@@ -63,10 +63,13 @@ TYPED_TEST(CsrDense, ProductsMatchDenseOnes) {
   const T alpha = some_scalar<T>();
 
   const auto test = [&](const word& w, const std::string& name) {
-    const I k = w.kind() == 'g' ? 31 : m, b_rows = w.transposes() ? m : k;
-    const auto entries = random_entries<T>(w, m, k);
-    const csr_arrays<T, I> a(m, entries, w.base());
+    const I k = w.kind() == 'g' || w.kind() == 't' ? 31 : m, b_rows = w.transposes() ? m : k;
+    auto entries = random_entries<T>(w, m, k);
     const dense<T> matrix(w, m, k, entries);
+    // A diagonal matrix's other entries do no harm, wherever they are.
+    for (auto& e : entries)
+      if (w.kind() == 'd' && e.row != e.column) e.column += 1000000;
+    const csr_arrays<T, I> a(m, entries, w.base());
     const operand<T, I> b(w, b_rows, n), c(w, w.transposes() ? k : m, n);
     const auto b_cells = random_values<T>(I(b.size()), 5, true);
     for (const T beta : {T(0), some_scalar<T>()}) {
@@ -142,6 +145,32 @@ TYPED_TEST(CsrDense, ElementsHaveTheSameBitsHoweverTheyAreReached) {
     core::refuse_requests(0, 0);
   };
   for_each_kernel<TypeParam>("csr", "mmout_par", test);
+}
+
+// Where no entry counts only beta does, however large alpha is.
+TYPED_TEST(CsrDense, RowsWithoutEntries) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I m = 5;
+  const T alpha = T(std::numeric_limits<real_of<T>>::infinity()), beta = 2;
+  const auto test = [&](const word& w, const std::string& name) {
+    if (w.unit()) return;
+    std::vector<stored_entry<T>> others;
+    for (int i = 0; i < m; i += 2)
+      for (int j = 0; j < m; j++)
+        if (!w.counts(i, j)) others.push_back({i, j, nan_value<T>()});
+    const csr_arrays<T, I> a(m, others, w.base());
+    for (const I n : {2, 5}) {
+      const operand<T, I> x(w, m, n);
+      std::vector<T> b(x.size(), T(1)), c(x.size(), T(3));
+      run<TypeParam>(w, name, 1, w.kind() == 'g' && w.by_rows() && !w.transposes() ? m : n, m, n, m,
+                     alpha, a, b.data(), x.ld, c.data(), x.ld, beta);
+      for (I j = 0; j < n; j++)
+        EXPECT_EQ(x.column(c.data(), j), std::vector<T>(std::size_t(m), T(6)));
+    }
+  };
+  for_each_kernel<TypeParam>("csr", "mmout_par", test);
+  for_each_kernel<TypeParam>("csr", "mmout_seq", test);
 }
 
 // Without rows, transposed products scale the whole result and the others leave it alone.

@@ -84,7 +84,7 @@ TYPED_TEST(SparseVector, BlockProducts) {
       {"triangular_block_conj_trans_mv_a", {25, 40, 50}, -1, true, false, all_rows_conjugated},
       {"triangular_block_conj_trans_mv_a", {25, 41, 50}, 1, true, false, all_rows_conjugated}};
   for (const auto& kernel : kernels)
-    for (const I order : {1, 2, 3, 4, 5, 8, 9})
+    for (const I order : {0, 1, 2, 3, 4, 5, 8, 9})
       for (const bool by_rows : {true, false}) {
         if (kernel.writes == all_rows_conjugated && !is_complex<T>) continue;
         SCOPED_TRACE(std::string(kernel.stem) + " of order " + std::to_string(order));

@@ -15,6 +15,8 @@
 #pragma once
 
 #include <algorithm>
+#include <cstring>
+#include <limits>
 #include <type_traits>
 
 #include "common/integers.h"
@@ -23,6 +25,19 @@
 #include "spblas/entries.h"
 
 namespace qvx::spblas {
+
+// Rows or columns from `first` on, `last` excluded.
+struct range {
+  i64 first = 0, last = 0;
+
+  i64 size() const { return std::max<i64>(last - first, 0); }
+  range times(i64 n) const { return {first * n, last * n}; }
+  // The least one that has both.
+  range with(range other) const {
+    if (size() == 0 || other.size() == 0) return size() == 0 ? other : *this;
+    return {std::min(first, other.first), std::max(last, other.last)};
+  }
+};
 
 // The rows of a sparse matrix of blocks. Rows and columns are those of blocks and count from 0.
 // Some loops know the order when they are compiled; it is a constant<> there.
@@ -71,18 +86,49 @@ struct block_rows {
     }
   }
 
-  // How many columns the first `rows` rows reach. Rows that follow each other in memory are taken
-  // as one.
-  i64 count_columns(i64 rows) const {
-    I largest[4] = {I(base - 1), I(base - 1), I(base - 1), I(base - 1)};
+  // Whether each_block has any.
+  QVX_INLINE bool has_blocks(i64 row, diagonals which) const {
+    i64 p = begin(row);
+    const i64 last = end(row);
+    while (p < last && !which.has(column(p) - row)) p++;
+    return p < last;
+  }
+
+  // The columns between which the first `rows` rows have their blocks. Rows that follow each other
+  // in memory are taken as one.
+  range find_columns(i64 rows) const {
+    using lanes [[gnu::vector_size(16)]] = I;
+    constexpr int size = 16 / sizeof(I);
+    constexpr lanes greatest = lanes{} + std::numeric_limits<I>::max();
+    lanes least[2] = {greatest, greatest}, most[2] = {~greatest, ~greatest};
+    const auto add = [&](int k, lanes v) QVX_INLINE {
+      least[k] = v < least[k] ? v : least[k];
+      most[k] = v > most[k] ? v : most[k];
+    };
     for (i64 i = 0; i < rows;) {
       i64 p = begin(i), last = std::max(end(i), p);
       for (i++; i < rows && begin(i) == last; i++) last = std::max(end(i), last);
-      for (; p + 4 <= last; p += 4)
-        unroll<4>([&](auto k) { largest[k] = std::max(largest[k], columns[p + k]); });
-      for (; p < last; p++) largest[0] = std::max(largest[0], columns[p]);
+      for (; p + 2 * size <= last; p += 2 * size)
+        unroll<2>([&](auto k) QVX_INLINE {
+          lanes v;
+          std::memcpy(&v, columns + p + k * size, sizeof(v));
+          add(k, v);
+        });
+      for (; p < last; p++) add(0, lanes{} + columns[p]);
     }
-    return *std::max_element(largest, largest + 4) - base + 1;
+    I first = greatest[0], last = ~first;
+    for (int k = 0; k < 2 * size; k++) {
+      first = std::min(first, least[k / size][k % size]);
+      last = std::max(last, most[k / size][k % size]);
+    }
+    return first <= last ? range{first - base, last - base + 1} : range{};
+  }
+
+  // The first `rows` rows and their blocks.
+  i64 count_steps(i64 rows) const {
+    i64 count = rows;
+    for (i64 i = 0; i < rows; i++) count += std::max<i64>(end(i) - begin(i), 0);
+    return count;
   }
 
   // body(first, last) for pieces of the rows that stay in the cache while several loops go over

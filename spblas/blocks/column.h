@@ -78,7 +78,8 @@ template <bool ByRows, class T, class I, class Order>
                                            diagonals which, bool conjugate, T alpha, const T* x,
                                            T* y) {
   const multiplier<T> by_alpha(alpha);
-  for (i64 i = first; i < last; i++)
+  for (i64 i = first; i < last; i++) {
+    if (!a.has_blocks(i, which)) continue;
     in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       strip<Rows, !ByRows, T> sums;
       const T* const lines = a.values + (ByRows ? row * a.order : row);
@@ -87,6 +88,7 @@ template <bool ByRows, class T, class I, class Order>
       });
       sums.add_to(y + i * a.order + row, conjugate, by_alpha);
     });
+  }
 }
 
 template <bool ByRows, class T, class I, class Order>

@@ -99,9 +99,9 @@ QVX_INLINE inline void in_strips(Order rows, const Body& body) {
 }
 
 // Elements of two rows in turn, as long as both last: few columns would leave one waiting for its
-// last addition.
+// last addition. Says whether both have any.
 template <class Tile, class T, class I>
-QVX_INLINE inline void add_two_rows(const block_rows<T, I, constant<1>>& a, i64 row, const T* b,
+QVX_INLINE inline bool add_two_rows(const block_rows<T, I, constant<1>>& a, i64 row, const T* b,
                                     i64 ldb, Tile (&sums)[2]) {
   const auto add = [&](int r, i64 p) QVX_INLINE {
     sums[r].add(a.block(p), a.order, b + a.columns[p] * ldb, ldb);
@@ -112,6 +112,7 @@ QVX_INLINE inline void add_two_rows(const block_rows<T, I, constant<1>>& a, i64 
   for (i64 k = 0; k < both; k++) add(0, p++), add(1, q++);
   for (; p < p_end; p++) add(0, p);
   for (; q < q_end; q++) add(1, q);
+  return both > 0;
 }
 
 template <int Columns, class T, class I, class Order>
@@ -125,10 +126,13 @@ template <int Columns, class T, class I, class Order>
   if constexpr (std::is_same_v<Order, constant<1>> && column_packs<Columns, T>::count <= 2)
     for (; which.all() && i + 2 <= last; i += 2) {
       tile<1, Columns, T> sums[2];
-      add_two_rows(a, i, b, to.ldb, sums);
-      for (int r : {0, 1}) sums[r].add_to(to.c + (i + r) * to.ldc, to.ldc, conjugate, by_alpha);
+      const bool both = add_two_rows(a, i, b, to.ldb, sums);
+      for (int r : {0, 1})
+        if (both || a.has_blocks(i + r, which))
+          sums[r].add_to(to.c + (i + r) * to.ldc, to.ldc, conjugate, by_alpha);
     }
-  for (; i < last; i++)
+  for (; i < last; i++) {
+    if (!a.has_blocks(i, which)) continue;
     in_strips(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       tile<Rows, Columns, T> sums;
       a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
@@ -136,6 +140,7 @@ template <int Columns, class T, class I, class Order>
       });
       sums.add_to(to.c + (i * a.order + row) * to.ldc, to.ldc, conjugate, by_alpha);
     });
+  }
 }
 
 // Blocks of a high order go in pieces of so many rows.

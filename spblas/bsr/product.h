@@ -1,24 +1,70 @@
 // Products of a block matrix of which all values count, or a triangle: C := alpha*A*B + C.
 #pragma once
 
-#include "spblas/blocks/blocks.h"
+#include <utility>
+
+#include "spblas/blocks/row_copies.h"
 
 namespace qvx::spblas::bsr {
+
+// The blocks that count, at least in part.
+template <class T, class I>
+diagonals counted_blocks(const block_rows<T, I>& a, entry_roles roles) {
+  if (roles.which.all()) return {};
+  return diagonals::triangle(roles.lower(), a.order > 1 || roles.diagonal != role::nothing);
+}
 
 // For the block rows from `first` on, `last` excluded.
 template <class T, class I>
 void add_product(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
                  const dense_operands<T>& to) {
-  const bool whole = roles.which.all();
-  const diagonals blocks = whole ? roles.which : diagonals::triangle(roles.lower(), false);
+  if (a.order < 1) return;
+  const diagonals counted = counted_blocks(a, roles);
+  const bool whole = counted.all();
+  const diagonals blocks = whole ? counted : diagonals::triangle(roles.lower(), false);
   a.in_pieces(first, last, [&](i64 from, i64 end) {
     add_products(a, from, end, blocks, roles.own, alpha, to);
     add_transposed(a, from, end, blocks, roles.mirrored, alpha, to);
-    for (i64 i = from; i < end && !whole; i++)
+    for (i64 i = from; i < end && !whole && counted.has(0); i++)
       for (i64 p = a.begin(i); p < a.end(i); p++)
         if (a.column(p) == i)
           add_triangle(a.block(p), a.order, roles, alpha, to.rows_from(i * a.order));
   });
+}
+
+// The rows of B and C that it touches. `in_place` says that they are one matrix.
+template <class T, class I>
+touched_rows find_touched_rows(const block_rows<T, I>& a, i64 rows, entry_roles roles,
+                               bool in_place) {
+  const bool own = roles.own != role::nothing, mirrored = roles.mirrored != role::nothing;
+  const diagonals counted = counted_blocks(a, roles);
+  const range none, block_rows{0, rows};
+  range columns = a.find_columns(rows);
+  if (!counted.has(-1)) columns.first = std::max<i64>(columns.first, 0);
+  if (!counted.has(1)) columns.last = std::min(columns.last, rows);
+  range b = (own ? columns : none).with(mirrored ? block_rows : none),
+        c = (own ? block_rows : none).with(mirrored ? columns : none);
+  if (in_place) c = c.with(std::exchange(b, none));
+
+  touched_rows touched{b.times(a.order), c.times(a.order), a.count_steps(rows) * a.order * a.order,
+                       a.order};
+  // In most matrices every row has such blocks, and they name no others.
+  i64 full = 0;
+  while (own && c.size() == rows && full < rows && a.has_blocks(full, counted)) full++;
+  if (full == rows || !touched.are_worth_copies()) return touched;
+
+  touched.written = buffer<bool>(c.size());
+  if (!touched.written) return {};
+  std::fill_n(touched.written.get(), c.size(), false);
+  bool* const marks = touched.written.get() - c.first;
+  const auto elements = a.with_order(constant<1>{});
+  for (i64 i = 0; i < rows; i++) {
+    if (own && a.has_blocks(i, counted)) marks[i] = true;
+    if (mirrored)
+      elements.each_block(i, counted,
+                          [&](i64, i64 column) QVX_INLINE { marks[column - a.base] = true; });
+  }
+  return touched;
 }
 
 }  // namespace qvx::spblas::bsr

@@ -3,7 +3,6 @@
 
 #include "spblas/bsr/matrix.h"
 #include "spblas/bsr/product.h"
-#include "spblas/panels.h"
 #include "spblas/vectors.h"
 
 namespace qvx::spblas::bsr {
@@ -81,11 +80,9 @@ struct kernel {
     if (count == 1) return work(0, 0, {b, 1, c, 1, 1});
     const dense_operands<T> to{b, *ldb, c, *ldc, count};
     if (Base == 0) return work(0, 0, to);
-    const i64 length = a.order * rows;
-    const i64 width = whole ? a.order * a.count_columns(rows) : length;
-    const bool direct = roles.own != role::nothing;
-    in_panels(
-        to, [=] { return direct ? width : length; }, direct ? length : width, length + width, work);
+    const touched_rows touched =
+        count > 3 ? find_touched_rows(a, rows, roles, false) : touched_rows{};
+    with_row_copies(to, touched, touched.c.size(), work);
   }
 };
 

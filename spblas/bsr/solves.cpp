@@ -3,8 +3,8 @@
 #include "common/each_pack.h"
 #include "common/pivot.h"
 #include "spblas/bsr/matrix.h"
+#include "spblas/bsr/product.h"
 #include "spblas/bsr/solve.h"
-#include "spblas/panels.h"
 
 namespace qvx::spblas::bsr {
 namespace {
@@ -24,8 +24,15 @@ void gauss(const I* lower, const I* stored_diagonal, const I* mb, const I* nrhs,
   if (count == 1) return work(0, 0, {x, 1, x, 1, 1});
   const dense_operands<T> to{x, *ldx, x, *ldx, count};
   if (Base == 0) return work(0, 0, to);
-  in_panels(
-      to, [] { return i64(0); }, rows * a.order, rows * a.order, work);
+  const role own = ByColumns ? role::nothing : role::value,
+             mirrored = ByColumns ? role::value : role::nothing;
+  const touched_rows touched =
+      count > 3 ? find_touched_rows(a, rows,
+                                    {diagonals::triangle(system.lower != ByColumns, true), own,
+                                     mirrored, role::value},
+                                    true)
+                : touched_rows{};
+  with_row_copies(to, touched, touched.c.size(), work);
 }
 
 template <class T>

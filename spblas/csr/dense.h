@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "spblas/blocks/blocks.h"
-#include "spblas/panels.h"
+#include "spblas/blocks/row_copies.h"
 #include "spblas/vectors.h"
 
 namespace qvx::spblas::csr {
@@ -77,11 +77,14 @@ template <class T, class I>
   };
 
   if (by_rows) return work(first, c_rows, to);
-  const auto count_b_rows = [&] {
-    const i64 own = scatters || name.unit() ? rows : 0;
-    return stored && !transposed ? std::max(own, a.count_columns(rows)) : own;
-  };
-  in_panels(to, count_b_rows, c_rows, scatters ? c_rows : 128, work);
+  // Copies for a diagonal would take longer than its product.
+  touched_rows touched{.c = {0, c_rows}};
+  if (to.columns > 3 && name.kind != 'd') {
+    if (!scatters) touched.b = a.find_columns(rows);
+    if (scatters || name.unit()) touched.b = touched.b.with({0, rows});
+    touched.steps = a.count_steps(rows);
+  }
+  with_row_copies(to, touched, scatters ? c_rows : 128, work);
 }
 
 }  // namespace qvx::spblas::csr
