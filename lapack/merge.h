@@ -51,8 +51,8 @@ struct merged_values {
     return 0;
   }
 
-  // Makes z the vector for which the values found are exact: the singular vectors that belong to it
-  // are orthogonal. The signs stay.
+  // Makes z the vector for which the values found are exact, after Gu and Eisenstat: the singular
+  // vectors that belong to it are orthogonal. The signs stay.
   void renew() const {
     for (i64 i = 0; i < k; i++) {
       const auto product = [&](i64 j) { return *left.at(i, j) * *right.at(i, j); };

@@ -8,6 +8,9 @@
 // The unknown is the distance tau from the nearest pole. With each step it goes into all
 // differences d(j) - sigma and sums d(j) + sigma, so that these are exact to the last digits,
 // however near a pole the root is.
+//
+// The steps are those of R.-C. Li, "Solving secular equations stably and efficiently" (1993): a
+// hybrid of his fixed weight and his middle way.
 #pragma once
 
 #include <algorithm>
@@ -259,13 +262,13 @@ class middle_root : public secular_equation<R> {
   }
 
   // The change of sigma^2 to the root of a function with the poles i and i + 1, which has the value
-  // and the slope of w. It keeps the weight of the nearer pole; when that proves slow, it has the
-  // slopes of both sides instead.
+  // and the slope of w. It keeps the weight of the nearer pole; when that proves slow, it goes the
+  // middle way and has the slopes of both sides instead.
   R two_pole_change(value now) const {
     const R p = distance(i_), q = distance(i_ + 1), w = now.w;
     const R pole = distance(origin_), other = near_lower_ ? q : p;
     R c;
-    if (by_sides_) {
+    if (middle_way_) {
       (near_lower_ ? now.below : now.above).slope += square(z[origin_] / pole);
       c = w - p * now.below.slope - q * now.above.slope;
     } else {
@@ -274,7 +277,7 @@ class middle_root : public secular_equation<R> {
     const R a = (p + q) * w - p * q * now.slope, b = p * q * w;
     if (c != 0) return root_minus(c, a, b);
     if (a != 0) return b / a;
-    return b / (by_sides_
+    return b / (middle_way_
                     ? p * p * now.below.slope + q * q * now.above.slope
                     : square(z[origin_]) + other * other * (now.below.slope + now.above.slope));
   }
@@ -287,7 +290,7 @@ class middle_root : public secular_equation<R> {
     const R others = 1 / rho + now.below.value + now.above.value;
     const R gap = (d[k + 1] - d[k - 1]) * (d[k + 1] + d[k - 1]);
     R c, weights[] = {0, square(z[k]), 0};
-    if (by_sides_) {
+    if (middle_way_) {
       c = others - p * below - q * above;
       weights[0] = p * p * below;
       weights[2] = q * q * above;
@@ -325,16 +328,16 @@ class middle_root : public secular_equation<R> {
   void review_weights(R now, R before, bool first) {
     const R slow = std::fabs(before) / 10;
     if (first)
-      by_sides_ = (near_lower_ ? -now : now) > slow;
+      middle_way_ = (near_lower_ ? -now : now) > slow;
     else if (now * before > 0 && std::fabs(now) > slow)
-      by_sides_ = !by_sides_;
+      middle_way_ = !middle_way_;
   }
 
   i64 i_, origin_ = 0;
   R gap_;  // of the squares of the poles i and i + 1
   R tau_ = 0, low_ = 0, high_ = 0;
   bool near_lower_ = false;  // which pole is the origin
-  bool tiny_pole_ = false, three_poles_ = false, by_sides_ = false;
+  bool tiny_pole_ = false, three_poles_ = false, middle_way_ = false;
 };
 
 // Root i, counted from one. `info` becomes 1 if it wasn't found.

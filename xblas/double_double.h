@@ -13,27 +13,29 @@ struct double_double {
   double_double operator-() const { return {-head, -tail}; }
 };
 
-// For a tail that is small beside the head.
+// Dekker's sum, for a tail that is small beside the head.
 template <class V>
 double_double<V> renormalized(double_double<V> a) {
   const V head = a.head + a.tail;
   return {head, a.tail - (head - a.head)};
 }
 
+// Knuth's sum, for any two numbers.
 template <class V>
 double_double<V> exact_sum(V a, V b) {
   const V sum = a + b, part = sum - a;
   return {sum, (b - part) + (a - (sum - part))};
 }
 
-// The halves of a double have products without rounding. A factor above 1.3e300 overflows here and
-// makes NaN of the product.
+// Veltkamp's halves of a double, which have products without rounding. A factor above 1.3e300
+// overflows here and makes NaN of the product.
 template <class V>
 double_double<V> split(V a) {
   const V scaled = a * 134217729.0, high = scaled - (scaled - a);
   return {high, a - high};
 }
 
+// Dekker's product.
 template <class V>
 double_double<V> exact_product(V a, V b) {
   const V product = a * b;
