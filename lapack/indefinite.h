@@ -6,6 +6,7 @@
 
 #include "blas/level1/search.h"
 #include "blas/level2/updates.h"
+#include "common/each_pack.h"
 #include "common/matrix_view.h"
 
 namespace qvx::lapack {
@@ -14,12 +15,10 @@ namespace qvx::lapack {
 template <class R>
 R largest_magnitude(i64 n, const R* x) {
   pack<R> most = {};
-  i64 i = 0;
-  for (; i <= n - width<R>; i += width<R>)
-    most = level1::largest::better(level1::magnitude(load(x + i)), most);
-  R result = level1::best_of<level1::largest>(most)[0];
-  for (; i < n; i++) result = std::max(result, std::fabs(x[i]));
-  return result;
+  each_pack<R>(n, [&](auto count, i64 i) QVX_INLINE {
+    most = level1::largest::better(level1::magnitude(load<count>(x + i)), most);
+  });
+  return level1::best_of<level1::largest>(most)[0];
 }
 
 // An upper triangle is eliminated from its last column back. Turned by half a circle it is a lower
