@@ -1,10 +1,22 @@
-// Division by one number, many times: of the first `count` elements of a pack.
+// Division by one number, many times.
 #pragma once
+
+#include <cmath>
 
 #include "common/pack.h"
 
 namespace qvx {
 
+// Whether multiplying by a reciprocal is as good as dividing.
+template <class T>
+bool is_accurate(T reciprocal) {
+  if constexpr (is_complex<T>)
+    return std::isnormal((std::fabs(reciprocal.re) + std::fabs(reciprocal.im)) / 2);
+  else
+    return std::isnormal(reciprocal);
+}
+
+// Divides the first `count` elements of a pack.
 template <class T>
 class pivot {
  public:

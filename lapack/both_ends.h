@@ -1,5 +1,5 @@
 // Tridiagonal systems without pivoting, eliminated from both ends at once: rows from the first one
-// down, columns from the last one up, until they meet in the middle.
+// down, columns from the last one up, until they meet in the middle (a twisted factorisation).
 //
 // A factorised matrix has the reciprocal pivots in d, the multipliers of both halves in dl, and its
 // old du.
@@ -55,14 +55,14 @@ struct both_ends {
 };
 
 // From both ends to the middle. `b` is the first row in the matrix's direction.
-template <int Panels, int Direction, class T>
+template <int Packs, int Direction, class T>
 QVX_INLINE inline void solve_inwards(const both_ends<Direction, T>& a, T* b, i64 ld, i64 columns) {
-  const auto first = rows_from<Direction, Panels>(b, ld, columns);
-  const auto last = rows_from<-Direction, Panels>(b + (a.n - 1) * Direction, ld, columns);
-  row<Panels, T> above, below;  // the latest results
+  const auto first = rows_from<Direction, Packs>(b, ld, columns);
+  const auto last = rows_from<-Direction, Packs>(b + (a.n - 1) * Direction, ld, columns);
+  row<Packs, T> above, below;  // the latest results
   const auto down = make_recurrence(
-      first, [&](i64 i, row<Panels, T>& x) QVX_INLINE { x = above = x - a.dl(i - 1) * above; });
-  const auto up = make_recurrence(last, [&](i64 k, row<Panels, T>& x) QVX_INLINE {
+      first, [&](i64 i, row<Packs, T>& x) QVX_INLINE { x = above = x - a.dl(i - 1) * above; });
+  const auto up = make_recurrence(last, [&](i64 k, row<Packs, T>& x) QVX_INLINE {
     const i64 i = a.n - 1 - k;
     x = below = a.d(i) * (x - a.du(i) * below);
   });
@@ -81,19 +81,19 @@ QVX_INLINE inline void solve_inwards(const both_ends<Direction, T>& a, T* b, i64
 }
 
 // And from the middle back to both ends.
-template <int Panels, int Direction, class T>
+template <int Packs, int Direction, class T>
 QVX_INLINE inline void solve_outwards(const both_ends<Direction, T>& a, T* b, i64 ld, i64 columns) {
   const i64 middle = a.above;
   T* const x = b + middle * Direction;
-  row<Panels, T> above = read_row(rows_from<Direction, Panels>(x, ld, columns), 0), below = above;
-  const auto up = make_recurrence(rows_from<-Direction, Panels>(x, ld, columns),
-                                  [&](i64 k, row<Panels, T>& x) QVX_INLINE {
+  row<Packs, T> above = read_row(rows_from<Direction, Packs>(x, ld, columns), 0), below = above;
+  const auto up = make_recurrence(rows_from<-Direction, Packs>(x, ld, columns),
+                                  [&](i64 k, row<Packs, T>& x) QVX_INLINE {
                                     const i64 i = middle - k;
                                     x = above = a.d(i) * (x - a.du(i) * above);
                                   });
   const auto down = make_recurrence(
-      rows_from<Direction, Panels>(x, ld, columns),
-      [&](i64 k, row<Panels, T>& x) QVX_INLINE { x = below = x - a.dl(middle + k - 1) * below; });
+      rows_from<Direction, Packs>(x, ld, columns),
+      [&](i64 k, row<Packs, T>& x) QVX_INLINE { x = below = x - a.dl(middle + k - 1) * below; });
   const i64 both = std::min(a.above, a.below);
   run(1, both + 1, up, down);
   if (both < a.above) up.template take<1>(both + 1);
@@ -102,9 +102,9 @@ QVX_INLINE inline void solve_outwards(const both_ends<Direction, T>& a, T* b, i6
 
 template <int Direction, class T>
 void solve_both_ends(const both_ends<Direction, T>& a, T* b, i64 ld, i64 columns) {
-  each_columns<2>(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
-    solve_inwards<panels>(a, b, ld, left);
-    solve_outwards<panels>(a, b, ld, left);
+  each_columns<2>(b, ld, columns, [&](auto packs, T* b, i64 left) QVX_INLINE {
+    solve_inwards<packs>(a, b, ld, left);
+    solve_outwards<packs>(a, b, ld, left);
   });
 }
 

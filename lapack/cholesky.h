@@ -7,7 +7,7 @@
 #include <cmath>
 
 #include "blas/level3/gemm/packing.h"
-#include "blas/level3/triangular/panel.h"
+#include "common/side_by_side.h"
 
 namespace qvx::lapack {
 
@@ -171,7 +171,7 @@ class cholesky {
     if (rows < lanes)
       for (i64 i = below; i < n_; i++) solve_rows<1>({i}, j, l);
     else  // The last pack may take some rows of the one before it again.
-      level3::each_panels<2, T>(rows, [&](auto packs, i64 first) QVX_INLINE {
+      each_few_packs<2, T>(rows, [&](auto packs, i64 first) QVX_INLINE {
         i64 starts[packs.value];
         for (int p = 0; p < packs; p++)
           starts[p] = below + std::min<i64>(first + p * lanes, rows - lanes);

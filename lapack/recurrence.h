@@ -3,21 +3,21 @@
 // get alone.
 #pragma once
 
-#include "blas/level3/triangular/panel.h"
+#include "common/side_by_side.h"
 
 namespace qvx::lapack {
 
 // A row of the columns at hand.
-template <int Panels, class T>
+template <int Packs, class T>
 struct row {
-  pack<T> part[Panels] = {};
+  pack<T> part[Packs] = {};
 
   QVX_INLINE row& operator+=(const row& other) {
-    unroll<Panels>([&](auto v) QVX_INLINE { part[v] += other.part[v]; });
+    unroll<Packs>([&](auto v) QVX_INLINE { part[v] += other.part[v]; });
     return *this;
   }
   QVX_INLINE row& operator-=(const row& other) {
-    unroll<Panels>([&](auto v) QVX_INLINE { part[v] -= other.part[v]; });
+    unroll<Packs>([&](auto v) QVX_INLINE { part[v] -= other.part[v]; });
     return *this;
   }
   friend QVX_INLINE row operator+(row a, const row& b) { return a += b; }
@@ -25,40 +25,40 @@ struct row {
   // By a factor<T>, or a pack that holds a real factor.
   template <class Factor>
   friend QVX_INLINE row operator*(const Factor& f, row x) {
-    unroll<Panels>([&](auto v) QVX_INLINE { x.part[v] = f * x.part[v]; });
+    unroll<Packs>([&](auto v) QVX_INLINE { x.part[v] = f * x.part[v]; });
     return x;
   }
 };
 
 // step(i, x) finds row i in x and leaves there what belongs `Behind` rows before it.
-template <int Behind, int Panels, class T, class Step>
+template <int Behind, int Packs, class T, class Step>
 struct recurrence {
-  level3::panels_of<Panels, T> columns;
+  side_by_side<Packs, T> columns;
   Step step;
 
   template <int Rows>
   QVX_INLINE void take(i64 first) const {
-    row<Panels, T> x[Rows];
+    row<Packs, T> x[Rows];
     columns.template read<Rows>(
         first, [&](int i, int v, pack<T> part) QVX_INLINE { x[i].part[v] = part; });
-    pack<T> results[Rows][Panels];
+    pack<T> results[Rows][Packs];
     unroll<Rows>([&](auto i) QVX_INLINE {
       step(first + i, x[i]);
-      unroll<Panels>([&](auto v) QVX_INLINE { results[i][v] = x[i].part[v]; });
+      unroll<Packs>([&](auto v) QVX_INLINE { results[i][v] = x[i].part[v]; });
     });
     columns.template write<Rows>(first - Behind, results);
   }
 };
 
-template <int Behind = 0, int Panels, class T, class Step>
-QVX_INLINE inline auto make_recurrence(const level3::panels_of<Panels, T>& columns, Step step) {
-  return recurrence<Behind, Panels, T, Step>{columns, step};
+template <int Behind = 0, int Packs, class T, class Step>
+QVX_INLINE inline auto make_recurrence(const side_by_side<Packs, T>& columns, Step step) {
+  return recurrence<Behind, Packs, T, Step>{columns, step};
 }
 
 // Takes the rows first..last. Recurrences that don't meet can run side by side, which hides half of
 // their waiting.
-template <int Behind, int Panels, class T, class Step, class... Others>
-QVX_INLINE inline void run(i64 first, i64 last, const recurrence<Behind, Panels, T, Step>& one,
+template <int Behind, int Packs, class T, class Step, class... Others>
+QVX_INLINE inline void run(i64 first, i64 last, const recurrence<Behind, Packs, T, Step>& one,
                            const Others&... others) {
   constexpr int together = width<T>;
   i64 i = first;
@@ -74,24 +74,24 @@ QVX_INLINE inline void run(i64 first, i64 last, const recurrence<Behind, Panels,
 }
 
 // A single row.
-template <int Panels, class T>
-QVX_INLINE inline row<Panels, T> read_row(const level3::panels_of<Panels, T>& columns, i64 i) {
-  row<Panels, T> x;
+template <int Packs, class T>
+QVX_INLINE inline row<Packs, T> read_row(const side_by_side<Packs, T>& columns, i64 i) {
+  row<Packs, T> x;
   columns.template read<1>(i, [&](int, int v, pack<T> part) QVX_INLINE { x.part[v] = part; });
   return x;
 }
-template <int Panels, class T>
-QVX_INLINE inline void write_row(const level3::panels_of<Panels, T>& columns, i64 i,
-                                 const row<Panels, T>& x) {
-  pack<T> parts[1][Panels];
-  std::copy_n(x.part, Panels, parts[0]);
+template <int Packs, class T>
+QVX_INLINE inline void write_row(const side_by_side<Packs, T>& columns, i64 i,
+                                 const row<Packs, T>& x) {
+  pack<T> parts[1][Packs];
+  std::copy_n(x.part, Packs, parts[0]);
   columns.template write<1>(i, parts);
 }
 
 // The rows from one on, downwards (1) or upwards (-1), as rows 0, 1, ...
-template <int Direction, int Panels, class T>
+template <int Direction, int Packs, class T>
 QVX_INLINE inline auto rows_from(T* row, i64 ld, i64 columns) {
-  return level3::panels_of<Panels, T>({row, Direction, ld}, columns);
+  return side_by_side<Packs, T>({row, Direction, ld}, columns);
 }
 
 // The entries of a diagonal, from the first one (1) or from the last one (-1), with zeros around
@@ -110,15 +110,15 @@ struct diagonal {
   factor<T> operator()(i64 i) const { return factor<T>((*this)[i]); }
 };
 
-// Calls use(panels, first column, columns left) with up to `Most` panels at a time.
+// Calls use(packs, first column, columns left) with up to `Most` packs at a time.
 template <int Most, class T, class Use>
 QVX_INLINE inline void each_columns(T* b, i64 ld, i64 columns, Use&& use) {
-  level3::each_panels<Most, T>(
-      columns, [&](auto panels, i64 j) QVX_INLINE { use(panels, b + j * ld, columns - j); });
+  each_few_packs<Most, T>(
+      columns, [&](auto packs, i64 j) QVX_INLINE { use(packs, b + j * ld, columns - j); });
 }
 
 // As many as the registers have room for, where a recurrence runs alone.
 template <class T>
-inline constexpr int most_panels = sizeof(T) == 4 ? 2 : 3;
+inline constexpr int most_packs = sizeof(T) == 4 ? 2 : 3;
 
 }  // namespace qvx::lapack

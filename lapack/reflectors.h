@@ -1,10 +1,10 @@
-// Elementary reflectors H = I - tau * v * v'.
+// Householder's elementary reflectors H = I - tau * v * v'.
 #pragma once
 
 #include "blas/level1/updates.h"
 #include "blas/level2/general.h"
-#include "blas/level3/triangular/panel.h"
 #include "common/each_pack.h"
+#include "common/side_by_side.h"
 
 namespace qvx::lapack {
 
@@ -44,11 +44,11 @@ void reflect_few_rows(i64 n, const T* v, T tau, T* c, i64 ldc) {
   factor<T> of_sum[Rows], of_update[Rows];
   for (int i = 0; i < Rows; i++)
     of_sum[i] = factor<T>(conj(v[i])), of_update[i] = factor<T>(tau * v[i]);
-  level3::each_panels<2, T>(n, [&](auto panels, i64 j) QVX_INLINE {
-    const level3::panels_of<panels, T> columns({c + j * ldc, 1, ldc}, n - j);
-    pack<T> x[Rows][panels.value];
+  each_few_packs<2, T>(n, [&](auto packs, i64 j) QVX_INLINE {
+    const side_by_side<packs, T> columns({c + j * ldc, 1, ldc}, n - j);
+    pack<T> x[Rows][packs.value];
     columns.template read<Rows>(0, [&](int i, int p, pack<T> row) QVX_INLINE { x[i][p] = row; });
-    unroll<panels>([&](auto p) QVX_INLINE {
+    unroll<packs>([&](auto p) QVX_INLINE {
       pack<T> sum = of_sum[0] * x[0][p];
       unroll<Rows - 1>([&](auto i) QVX_INLINE { sum += of_sum[i + 1] * x[i + 1][p]; });
       unroll<Rows>([&](auto i) QVX_INLINE { x[i][p] -= of_update[i] * sum; });

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "blas/level2/vectors.h"
+#include "common/each_pack.h"
 #include "lapack/recurrence.h"
 
 namespace qvx::lapack {
@@ -17,9 +18,9 @@ void lasr(i64 m, i64 n, const real_of<T>* c, const real_of<T>* s, T* a, i64 lda)
   if (m < 2) return;
   const i64 first = forward ? from_top : m - 1 - !from_top;  // of the rows that come by
   const i64 start = from_top ? 0 : m - 1, end = Pivot == 'v' ? m - 1 - start : start;
-  each_columns<most_panels<T>>(a, lda, n, [&](auto panels, T* a, i64 left) QVX_INLINE {
-    using row = lapack::row<panels, T>;
-    const auto rows = rows_from<1, panels>(a, lda, left);
+  each_columns<most_packs<T>>(a, lda, n, [&](auto packs, T* a, i64 left) QVX_INLINE {
+    using row = lapack::row<packs, T>;
+    const auto rows = rows_from<1, packs>(a, lda, left);
     row held = read_row(rows, start);
     const auto rotate = [&](i64 i, row& x) QVX_INLINE {
       const i64 k = forward ? i : m - 2 - i;
@@ -31,7 +32,7 @@ void lasr(i64 m, i64 n, const real_of<T>* c, const real_of<T>* s, T* a, i64 lda)
       x = keep_upper ? lower : upper;
     };
     run(0, m - 1,
-        make_recurrence<Pivot == 'v'>(rows_from<direction, panels>(a + first, lda, left), rotate));
+        make_recurrence<Pivot == 'v'>(rows_from<direction, packs>(a + first, lda, left), rotate));
     write_row(rows, end, held);
   });
 }
@@ -58,10 +59,10 @@ QVX_INLINE inline void rotate(T* x, T* y, const real_of<T>* c, const T* s) {
 // A vector with a negative increment goes down from the address given.
 template <class T>
 void lartv(i64 n, T* x, i64 incx, T* y, i64 incy, const real_of<T>* c, const T* s, i64 incc) {
-  i64 i = 0;
   if (incx == 1 && incy == 1 && incc == 1)
-    for (; i <= n - width<T>; i += width<T>) rotate<width<T>>(x + i, y + i, c + i, s + i);
-  for (; i < n; i++) rotate<1>(x + i * incx, y + i * incy, c + i * incc, s + i * incc);
+    return each_pack<T>(
+        n, [&](auto count, i64 i) QVX_INLINE { rotate<count>(x + i, y + i, c + i, s + i); });
+  for (i64 i = 0; i < n; i++) rotate<1>(x + i * incx, y + i * incy, c + i * incc, s + i * incc);
 }
 
 }  // namespace qvx::lapack

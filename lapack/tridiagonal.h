@@ -2,15 +2,14 @@
 // interchanges.
 #pragma once
 
-#include "blas/level3/triangular/corner.h"
 #include "common/pivot.h"
 #include "lapack/recurrence.h"
 
 namespace qvx::lapack {
 
 // x / d, for an element or a real number d.
-template <class D, int Panels, class T>
-QVX_INLINE inline row<Panels, T> exact_quotient(row<Panels, T> x, D d) {
+template <class D, int Packs, class T>
+QVX_INLINE inline row<Packs, T> exact_quotient(row<Packs, T> x, D d) {
   const pivot<D> divisor(d);
   for (pack<T>& part : x.part) part = divisor.divide(part, width<D>);
   return x;
@@ -18,26 +17,26 @@ QVX_INLINE inline row<Panels, T> exact_quotient(row<Panels, T> x, D d) {
 
 // The same up to the last bit, and faster: the reciprocal needn't wait for the row. Where it isn't
 // accurate the row is divided.
-template <class D, int Panels, class T>
-QVX_INLINE inline row<Panels, T> quotient(row<Panels, T> x, D d) {
+template <class D, int Packs, class T>
+QVX_INLINE inline row<Packs, T> quotient(row<Packs, T> x, D d) {
   const D reciprocal = divide(D(1), d);
-  if (level3::is_accurate(reciprocal)) [[likely]]
+  if (is_accurate(reciprocal)) [[likely]]
     return factor<D>(reciprocal) * x;
   return exact_quotient(x, d);
 }
 
 // U with the diagonals d, du and du2. Solves with it go up the rows, those with its transpose down.
 // What needn't wait for the latest row is taken first, unless `Exact` asks for the textbook's bits.
-template <int Direction, int Panels, bool Exact = false, class T>
+template <int Direction, int Packs, bool Exact = false, class T>
 QVX_INLINE inline void solve_upper(i64 n, const T* d, const T* du, const T* du2, bool conjugate,
                                    T* b, i64 ld, i64 columns) {
   const diagonal<Direction, T> pivots{d, n, conjugate}, next{du, n - 1, conjugate},
       second{du2, n - 2, conjugate};
-  row<Panels, T> latest, before;
+  row<Packs, T> latest, before;
   run(0, n,
       make_recurrence(
-          rows_from<Direction, Panels>(Direction > 0 ? b : b + n - 1, ld, columns),
-          [&](i64 i, row<Panels, T>& x) QVX_INLINE {
+          rows_from<Direction, Packs>(Direction > 0 ? b : b + n - 1, ld, columns),
+          [&](i64 i, row<Packs, T>& x) QVX_INLINE {
             if constexpr (Exact)
               x = exact_quotient(x - next(i - 1) * latest - second(i - 2) * before, pivots[i]);
             else
@@ -51,9 +50,9 @@ QVX_INLINE inline void solve_upper(i64 n, const T* d, const T* du, const T* du2,
 class selection {
  public:
   explicit selection(bool first) : mask_(_mm_set1_epi32(-int(first))) {}
-  template <int Panels, class T>
-  QVX_INLINE row<Panels, T> operator()(row<Panels, T> first, const row<Panels, T>& second) const {
-    unroll<Panels>([&](auto v) QVX_INLINE {
+  template <int Packs, class T>
+  QVX_INLINE row<Packs, T> operator()(row<Packs, T> first, const row<Packs, T>& second) const {
+    unroll<Packs>([&](auto v) QVX_INLINE {
       first.part[v] = pack<T>(
           _mm_blendv_ps(__m128(second.part[v]), __m128(first.part[v]), _mm_castsi128_ps(mask_)));
     });
@@ -66,12 +65,12 @@ class selection {
 
 // Some steps of an elimination, from row 0 of B on. Step i may exchange the rows i and i + 1, then
 // takes a multiple of the upper one from the lower one.
-template <int Panels, class T, class Exchanged>
+template <int Packs, class T, class Exchanged>
 QVX_INLINE inline void eliminate(i64 steps, const T* multipliers, Exchanged exchanged, T* b, i64 ld,
                                  i64 columns) {
-  const auto rows = rows_from<1, Panels>(b, ld, columns);
+  const auto rows = rows_from<1, Packs>(b, ld, columns);
   auto lower = read_row(rows, 0);
-  run(1, steps + 1, make_recurrence<1>(rows, [&](i64 i, row<Panels, T>& x) QVX_INLINE {
+  run(1, steps + 1, make_recurrence<1>(rows, [&](i64 i, row<Packs, T>& x) QVX_INLINE {
         const selection exchange(exchanged(i - 1));
         const auto upper = exchange(x, lower);
         lower = exchange(lower, x) - factor<T>(multipliers[i - 1]) * upper;
@@ -81,13 +80,13 @@ QVX_INLINE inline void eliminate(i64 steps, const T* multipliers, Exchanged exch
 }
 
 // The transposed steps, last one first.
-template <int Panels, class T, class Exchanged>
+template <int Packs, class T, class Exchanged>
 QVX_INLINE inline void eliminate_transposed(i64 steps, const T* multipliers, bool conjugate,
                                             Exchanged exchanged, T* b, i64 ld, i64 columns) {
   const diagonal<-1, T> factors{multipliers, steps, conjugate};
-  const auto rows = rows_from<-1, Panels>(b + steps, ld, columns);
+  const auto rows = rows_from<-1, Packs>(b + steps, ld, columns);
   auto upper = read_row(rows, 0);
-  run(1, steps + 1, make_recurrence<1>(rows, [&](i64 k, row<Panels, T>& x) QVX_INLINE {
+  run(1, steps + 1, make_recurrence<1>(rows, [&](i64 k, row<Packs, T>& x) QVX_INLINE {
         const selection exchange(exchanged(steps - k));
         const auto reduced = x - factors(k - 1) * upper;
         x = exchange(reduced, upper);
@@ -104,13 +103,13 @@ void gtts2(i64 code, i64 n, i64 columns, const T* dl, const T* d, const T* du, c
   if (n < 1) return;
   const auto exchanged = [=](i64 i) { return pivots[i] != i + 1; };
   const bool conjugate = is_complex<T> && code != 0 && code != 1;
-  each_columns<most_panels<T>>(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
+  each_columns<most_packs<T>>(b, ld, columns, [&](auto packs, T* b, i64 left) QVX_INLINE {
     if (code == 0) {
-      eliminate<panels>(n - 1, dl, exchanged, b, ld, left);
-      solve_upper<-1, panels>(n, d, du, du2, false, b, ld, left);
+      eliminate<packs>(n - 1, dl, exchanged, b, ld, left);
+      solve_upper<-1, packs>(n, d, du, du2, false, b, ld, left);
     } else {
-      solve_upper<1, panels>(n, d, du, du2, conjugate, b, ld, left);
-      eliminate_transposed<panels>(n - 1, dl, conjugate, exchanged, b, ld, left);
+      solve_upper<1, packs>(n, d, du, du2, conjugate, b, ld, left);
+      eliminate_transposed<packs>(n - 1, dl, conjugate, exchanged, b, ld, left);
     }
   });
 }
@@ -122,15 +121,15 @@ void solve_definite(bool upper, i64 n, i64 columns, const real_of<T>* d, const T
   const diagonal<1, T> above{e, n - 1, upper};
   const diagonal<-1, T> below{e, n - 1, !upper};
   const diagonal<-1, real_of<T>> pivots{d, n};
-  each_columns<most_panels<T>>(b, ld, columns, [&](auto panels, T* b, i64 left) QVX_INLINE {
-    using row = lapack::row<panels, T>;
+  each_columns<most_packs<T>>(b, ld, columns, [&](auto packs, T* b, i64 left) QVX_INLINE {
+    using row = lapack::row<packs, T>;
     row latest;
-    run(0, n, make_recurrence(rows_from<1, panels>(b, ld, left), [&](i64 i, row& x) QVX_INLINE {
+    run(0, n, make_recurrence(rows_from<1, packs>(b, ld, left), [&](i64 i, row& x) QVX_INLINE {
           x = latest = x - above(i - 1) * latest;
         }));
     latest = {};
     run(0, n,
-        make_recurrence(rows_from<-1, panels>(b + n - 1, ld, left), [&](i64 i, row& x) QVX_INLINE {
+        make_recurrence(rows_from<-1, packs>(b + n - 1, ld, left), [&](i64 i, row& x) QVX_INLINE {
           x = latest = quotient(x, pivots[i]) - below(i - 1) * latest;
         }));
   });
@@ -181,19 +180,18 @@ void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
         steps++;
       else
         *info = first + steps + 1;
-    each_columns<most_panels<R>>(
-        b + first, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
-          eliminate<panels>(
-              steps, multipliers, [&](i64 i) { return exchanged[i]; }, b, ld, left);
-        });
+    each_columns<most_packs<R>>(b + first, ld, columns, [&](auto packs, R* b, i64 left) QVX_INLINE {
+      eliminate<packs>(
+          steps, multipliers, [&](i64 i) { return exchanged[i]; }, b, ld, left);
+    });
   }
   if (n < 1 || *info != 0) return;
   if (d[n - 1] == 0) {
     *info = n;
     return;
   }
-  each_columns<most_panels<R>>(b, ld, columns, [&](auto panels, R* b, i64 left) QVX_INLINE {
-    solve_upper<-1, panels, true>(n, d, du, dl, false, b, ld, left);
+  each_columns<most_packs<R>>(b, ld, columns, [&](auto packs, R* b, i64 left) QVX_INLINE {
+    solve_upper<-1, packs, true>(n, d, du, dl, false, b, ld, left);
   });
 }
 

@@ -1,9 +1,8 @@
 // Triangles so small that the right-hand sides stay in registers.
 #pragma once
 
-#include <cmath>
-
-#include "blas/level3/triangular/panel.h"
+#include "common/pivot.h"
+#include "common/side_by_side.h"
 
 namespace qvx::level3 {
 
@@ -15,15 +14,6 @@ constexpr int factor_count(int rows) {
 }
 constexpr int factor_index(int row, int column) {
   return factor_count(row) + column;
-}
-
-// Whether multiplying by a reciprocal is as good as dividing.
-template <class T>
-bool is_accurate(T reciprocal) {
-  if constexpr (is_complex<T>)
-    return std::isnormal((std::fabs(reciprocal.re) + std::fabs(reciprocal.im)) / 2);
-  else
-    return std::isnormal(reciprocal);
 }
 
 // A lower triangle that B is divided or multiplied by. A solve has a scale of one.
@@ -76,10 +66,10 @@ QVX_INLINE inline bool pack_corner(const lower_triangle<T>& triangle, i64 first,
 
 // Solves or multiplies a few rows of B in place. `add_earlier` adds to x what earlier rows have in
 // them; `kept` has what later rows will take their share of.
-template <task Task, int Rows, int Panels, class T, class AddEarlier>
-QVX_INLINE inline void apply_corner(const factor<T>* a, bool unit, const panels_of<Panels, T>& b,
+template <task Task, int Rows, int Packs, class T, class AddEarlier>
+QVX_INLINE inline void apply_corner(const factor<T>* a, bool unit, const side_by_side<Packs, T>& b,
                                     i64 first, pack<T>* kept, i64 gap, AddEarlier&& add_earlier) {
-  pack<T> x[Rows][Panels] = {};
+  pack<T> x[Rows][Packs] = {};
   if constexpr (Task == task::multiply)
     b.template read<Rows>(first,
                           [&](int i, int v, pack<T> row) QVX_INLINE { kept[v * gap + i] = row; });
@@ -88,7 +78,7 @@ QVX_INLINE inline void apply_corner(const factor<T>* a, bool unit, const panels_
     b.template read<Rows>(first,
                           [&](int i, int v, pack<T> row) QVX_INLINE { x[i][v] = row - x[i][v]; });
   unroll<Rows>([&](auto l) QVX_INLINE {
-    unroll<Panels>([&](auto v) QVX_INLINE {
+    unroll<Packs>([&](auto v) QVX_INLINE {
       pack<T> row = Task == task::solve ? x[l][v] : kept[v * gap + l];
       const pack<T> scaled = unit ? row : a[factor_index(l, l)] * row;
       if constexpr (Task == task::solve)
@@ -124,10 +114,10 @@ void apply_narrow(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   factor<T> factors[factor_count(Rows)];
   if (!pack_corner<Task, Rows>(a, 0, factors)) return solve_dividing(a, b, n);
   const bool unit = a.has_unit_diagonal();
-  each_panels<2, T>(n, [&](auto panels, i64 j) QVX_INLINE {
-    pack<T> kept[panels * Rows];
-    apply_corner<Task, Rows>(factors, unit, panels_of<panels, T>(b.sub(0, j), n - j), 0, kept, Rows,
-                             [](auto&) {});
+  each_few_packs<2, T>(n, [&](auto packs, i64 j) QVX_INLINE {
+    pack<T> kept[packs * Rows];
+    apply_corner<Task, Rows>(factors, unit, side_by_side<packs, T>(b.sub(0, j), n - j), 0, kept,
+                             Rows, [](auto&) {});
   });
 }
 

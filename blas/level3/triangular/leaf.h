@@ -85,19 +85,19 @@ class packed_strips {
 };
 
 // `kept` holds the rows that later ones need.
-template <task Task, int Panels, class T, class Strips>
-void apply_panels(const packed_corners<T>& a, const Strips& strips, i64 order,
-                  const matrix_view<T>& right_sides, i64 n) {
+template <task Task, int Packs, class T, class Strips>
+void apply_packs(const packed_corners<T>& a, const Strips& strips, i64 order,
+                 const matrix_view<T>& right_sides, i64 n) {
   constexpr int gap = leaf_order<T>;
-  pack<T> kept[Panels * gap];
-  const panels_of<Panels, T> b(right_sides, n);
+  pack<T> kept[Packs * gap];
+  const side_by_side<Packs, T> b(right_sides, n);
   each_group<T>(order, [&](auto rows, i64 row) QVX_INLINE {
     const auto add_earlier = [&](auto& x) QVX_INLINE {
       if constexpr (rows == group_rows<T>) {
-        pack<T> sums[gemm::tile<T>::numbers][Panels];
+        pack<T> sums[gemm::tile<T>::numbers][Packs];
         gemm::accumulate(row, gemm::packed_rows<T>{kept, gap}, strips(row), sums);
         unroll<rows>([&](auto i) QVX_INLINE {
-          unroll<Panels>([&](auto v) QVX_INLINE { x[i][v] = gemm::column_sum<T>(sums, i, v); });
+          unroll<Packs>([&](auto v) QVX_INLINE { x[i][v] = gemm::column_sum<T>(sums, i, v); });
         });
       }
     };
@@ -126,8 +126,8 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   if (!pack_corners<Task>(a, corners)) return solve_dividing(a, b, n);
   constexpr int together = gemm::tile<T>::vectors;
   const auto apply = [&](const auto& strips) {
-    each_panels<together, T>(n, [&](auto panels, i64 j) {
-      apply_panels<Task, panels>(corners, strips, a.order, b.sub(0, j), n - j);
+    each_few_packs<together, T>(n, [&](auto packs, i64 j) {
+      apply_packs<Task, packs>(corners, strips, a.order, b.sub(0, j), n - j);
     });
   };
   // Strips that are used only once aren't worth packing.

@@ -1,12 +1,12 @@
-// Right-hand sides side by side: a panel has as many as a pack has elements, one pack for a row.
+// Right-hand sides side by side: each row of a few of them is one or more packs.
 #pragma once
 
 #include <algorithm>
 
-#include "blas/level3/gemm/operand.h"
-#include "blas/level3/gemm/packing.h"
+#include "common/matrix_view.h"
+#include "common/pack.h"
 
-namespace qvx::level3 {
+namespace qvx {
 
 // Whether the right-hand sides are neighbours in memory. If not, the elements of each are.
 template <class T>
@@ -14,36 +14,36 @@ bool are_neighbours(const matrix_view<T>& b) {
   return width<T> == 1 || (b.row != 1 && b.row != -1);
 }
 
-// A few panels of B. When B has fewer right-hand sides than they take, some are there twice. That
+// As many columns of B as the packs have elements. When B has fewer, some are there twice. That
 // does no harm: both are read before either is written, and they come out the same.
-template <int Panels, class T>
-class panels_of {
+template <int Packs, class T>
+class side_by_side {
   static constexpr int lanes = width<T>;
 
  public:
   // Neighbours have to fill a pack.
-  QVX_INLINE panels_of(const matrix_view<T>& b, i64 n)
+  QVX_INLINE side_by_side(const matrix_view<T>& b, i64 n)
       : row_(b.row), neighbours_(are_neighbours(b)) {
     if (neighbours_)
-      unroll<Panels>([&](auto v) QVX_INLINE {
+      unroll<Packs>([&](auto v) QVX_INLINE {
         at_[v * lanes] = b.at(0, std::min<i64>(v * lanes, n - lanes));
       });
     else
-      unroll<Panels * lanes>([&](auto j) QVX_INLINE { at_[j] = b.at(0, std::min<i64>(j, n - 1)); });
+      unroll<Packs * lanes>([&](auto j) QVX_INLINE { at_[j] = b.at(0, std::min<i64>(j, n - 1)); });
   }
 
-  // Calls use(row, panel, pack) for some rows. Where the right-hand sides aren't neighbours, those
-  // of a column are: they are read together and transposed.
+  // Calls use(i, v, pack) for the packs of some rows i. Where the right-hand sides aren't
+  // neighbours, the elements of each are: they are read together and transposed.
   template <int Rows, class Use>
   QVX_INLINE void read(i64 first, Use&& use) const {
     constexpr int blocks = Rows / lanes;
     if (neighbours_)
       return unroll<Rows>([&](auto i) QVX_INLINE {
-        unroll<Panels>([&](auto v)
-                           QVX_INLINE { use(i, v, load<T>(at_[v * lanes] + (first + i) * row_)); });
+        unroll<Packs>([&](auto v)
+                          QVX_INLINE { use(i, v, load<T>(at_[v * lanes] + (first + i) * row_)); });
       });
     if constexpr (lanes > 1)
-      unroll<Panels>([&](auto v) QVX_INLINE {
+      unroll<Packs>([&](auto v) QVX_INLINE {
         unroll<blocks>([&](auto block) QVX_INLINE {
           constexpr int i = block * lanes;
           pack<T> x[lanes];
@@ -61,15 +61,15 @@ class panels_of {
   }
 
   template <int Rows>
-  QVX_INLINE void write(i64 first, const pack<T> (&rows)[Rows][Panels]) const {
+  QVX_INLINE void write(i64 first, const pack<T> (&rows)[Rows][Packs]) const {
     constexpr int blocks = Rows / lanes;
     if (neighbours_)
       return unroll<Rows>([&](auto i) QVX_INLINE {
-        unroll<Panels>(
+        unroll<Packs>(
             [&](auto v) QVX_INLINE { store<T>(at_[v * lanes] + (first + i) * row_, rows[i][v]); });
       });
     if constexpr (lanes > 1)
-      unroll<Panels>([&](auto v) QVX_INLINE {
+      unroll<Packs>([&](auto v) QVX_INLINE {
         unroll<blocks>([&](auto block) QVX_INLINE {
           constexpr int i = block * lanes;
           pack<T> x[lanes];
@@ -92,23 +92,23 @@ class panels_of {
   // Where the rows from i on that fill a pack begin in memory.
   std::ptrdiff_t lowest(i64 i) const { return row_ < 0 ? -i - lanes + 1 : i; }
 
-  T* at_[Panels * lanes] = {};
+  T* at_[Packs * lanes] = {};
   std::ptrdiff_t row_;
   bool neighbours_;
 };
 
-// Calls use(panels, first right-hand side) for up to `Most` panels at a time, so that the last ones
+// Calls use(packs, first right-hand side) for up to `Most` packs at a time, so that the last ones
 // are full or have company.
 template <int Most, class T, class Use>
-QVX_INLINE inline void each_panels(i64 n, Use&& use) {
+QVX_INLINE inline void each_few_packs(i64 n, Use&& use) {
   i64 j = 0;
   for (i64 left = (n + width<T> - 1) / width<T>; left > 0;) {
-    const i64 panels = left % Most == 0 ? Most : std::min<i64>(left, Most - 1);
+    const i64 packs = left % Most == 0 ? Most : std::min<i64>(left, Most - 1);
     unroll<Most>([&](auto other) QVX_INLINE {
-      if (panels == other + 1) use(constant<other + 1>{}, j);
+      if (packs == other + 1) use(constant<other + 1>{}, j);
     });
-    left -= panels, j += panels * width<T>;
+    left -= packs, j += packs * width<T>;
   }
 }
 
-}  // namespace qvx::level3
+}  // namespace qvx
