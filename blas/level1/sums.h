@@ -282,11 +282,8 @@ real_of<T> asum(i64 n, const T* x, i64 incx) {
 template <class T, class Scale>
 double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
   const auto square = [=](auto v) { return scale(v) * scale(v); };
-  if (incx == 1) {
-    const auto term = [=, x = parts(x)](auto count, i64 i) {
-      return square(load_double(count, x + i));
-    };
-    if (is_complex<T>) n *= 2;
+  const auto sum = [=](i64 n, auto at) {
+    const auto term = [=](auto count, i64 i) { return square(load_double(count, at(i))); };
     pack<double> sums[8] = {};
     i64 i = add_blocks<8>(sums, n, term);
 #pragma GCC unroll 8
@@ -296,14 +293,14 @@ double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
         i += 2;
       }
     return add_singly(add_places(merge<8>(sums)), i, n, term);
-  }
-  return sum_in_blocks<4>(0.0, n, gathered<double>([=](i64 i) {
-                            if constexpr (is_complex<T>)
-                              return square(double(x[i * incx].re)) +
-                                     square(double(x[i * incx].im));
-                            else
-                              return square(double(x[i * incx]));
-                          }));
+  };
+  const auto* const values = parts(x);
+  if (incx == 1) return sum(is_complex<T> ? 2 * n : n, [=](i64 i) { return values + i; });
+  if constexpr (is_complex<T>)
+    return sum(2 * n, [=](i64 i) { return values + i * incx; });  // i is even
+  else
+    return sum_in_blocks<4>(0.0, n,
+                            gathered<double>([=](i64 i) { return square(double(x[i * incx])); }));
 }
 
 // The Euclidean norm. Squares of floats fit into a double; those of doubles may need a second pass.
