@@ -1,4 +1,4 @@
-// Construction of plane rotations.
+// Construction of Givens rotations.
 #pragma once
 
 #include <cmath>
@@ -65,9 +65,9 @@ void complex_rotg(complex<R>* a, const complex<R>* b, R* c, complex<R>* s) {
   *a = norm * direction;
 }
 
-// The modified rotation, which needs no square root: H turns (x1, y1), weighted by d1 and d2, into
-// (r, 0), and r replaces x1. `h` receives a flag, h11, h21, h12 and h22, but only what the flag
-// calls for: 0 means that h11 and h22 are 1, 1 that h21 is -1 and h12 is 1, -2 that H changes
+// The modified Givens rotation, which needs no square root: H turns (x1, y1), weighted by d1 and
+// d2, into (r, 0), and r replaces x1. `h` receives a flag, h11, h21, h12 and h22, but only what the
+// flag calls for: 0 means that h11 and h22 are 1, 1 that h21 is -1 and h12 is 1, -2 that H changes
 // nothing.
 template <class R>
 void rotmg(R* d1, R* d2, R* x1, R y1, R* h) {

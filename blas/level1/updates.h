@@ -149,8 +149,8 @@ void roti(i64 count, R* x, const i64* indices, R* y, R c, R s) {
   if (c != 1 || s != 0) for_listed(count, x, indices, y, transform_step<R>(c, s, -s, c));
 }
 
-// The modified rotation. `h` holds a flag, h11, h21, h12 and h22; the flag tells which of them are
-// used, the others being 1 or -1.
+// The modified Givens rotation. `h` holds a flag, h11, h21, h12 and h22; the flag tells which of
+// them are used, the others being 1 or -1.
 template <class R>
 void rotm(i64 n, R* x, i64 incx, R* y, i64 incy, const R* h) {
   const auto apply = [=](R h11, R h12, R h21, R h22) {
