@@ -80,7 +80,7 @@ void reflect_from_left(i64 m, i64 n, const T* v, T tau, const level2::full<T>& c
   const level2::full<const T> old{c.a, c.ld, c.n};
   level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
     T sums[N];
-    dot_columns(m, level2::group<N>(old, j, 0), vector{v}, true, sums);
+    dot_group(old, j, 0, m, vector{v}, true, sums);
     factor<T> t[N][1];
     for (int k = 0; k < N; k++) t[k][0] = factor<T>(-tau * conj(sums[k]));
     update_columns(m, level2::group<N>(c, j, 0), level2::columns<1, vector>{{vector{v}}}, t);

@@ -1,6 +1,6 @@
 // The loops behind all matrix-vector kernels. They go down the rows of N columns at once:
 //   add_columns       y(i) += a(i, 0) * t(0) + ... + a(i, N-1) * t(N-1)
-//   dot_columns       s(c)  = sum over i of a(i, c) * x(i)
+//   dot_columns       s(c) += sum over i of a(i, c) * x(i)
 //   add_dot_columns   both, with one look at the matrix
 //   update_columns    a(i, c) += x(i, 0) * t(c, 0) + ... for M vectors x
 //
@@ -147,10 +147,13 @@ QVX_INLINE inline void sum_in_blocks(i64 rows, dot_sum<T> (&sums)[N], AddRows&& 
 template <int N, class T>
 inline void finish(const dot_sum<T> (&sums)[N], bool, T* s) {
   constexpr int count = std::min(N, width<T>);
-  for (int c = 0; c < N; c += count) {
-    const auto sum = [&](int k) { return sums[(c + k) % N].sum; };
-    store<count>(s + c, across<T>(sum(0), sum(1), sum(2), sum(3)));
-  }
+  if constexpr (N == 1)
+    *s = add_places(sums[0].sum);
+  else
+    for (int c = 0; c < N; c += count) {
+      const auto sum = [&](int k) { return sums[(c + k) % N].sum; };
+      store<count>(s + c, across<T>(sum(0), sum(1), sum(2), sum(3)));
+    }
 }
 
 template <int N, class R>
@@ -191,8 +194,7 @@ QVX_INLINE inline void add_columns(i64 rows, const columns<N, contiguous<const T
 
 template <int N, class T, class Source>
 QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T>>& a, Source x,
-                                   bool conjugate, T (&s)[N]) {
-  dot_sum<T> sums[N] = {};
+                                   dot_sum<T> (&sums)[N]) {
   // One pack of real numbers at a time would be a loop so short that its speed depends on its place
   // in the code.
   sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
@@ -205,16 +207,13 @@ QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T
       });
     });
   });
-  finish(sums, conjugate, s);
 }
 
 template <int N, class T, class Source, class Target>
 QVX_INLINE inline void add_dot_columns(i64 rows, const columns<N, contiguous<const T>>& a,
-                                       const T (&t)[N], Target y, Source x, bool conjugate,
-                                       T (&s)[N]) {
+                                       const T (&t)[N], Target y, Source x, dot_sum<T> (&sums)[N]) {
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
-  dot_sum<T> sums[N] = {};
   sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
     for_rows<1>(a, begin, end, [&]<int, int Count>(i64 i) QVX_INLINE {
       const multiplicand<T> other(x.template load<Count>(i));
@@ -230,7 +229,6 @@ QVX_INLINE inline void add_dot_columns(i64 rows, const columns<N, contiguous<con
       y.template store<Count>(i, sum.end(y.template load<Count>(i)));
     });
   });
-  finish(sums, conjugate, s);
 }
 
 // One pack of a column.

@@ -30,24 +30,15 @@ QVX_INLINE inline void for_columns(i64 first, i64 last, Work&& work) {
   if constexpr (N > 1) for_columns<N / 2>(first, last, work);
 }
 
-// All columns, in groups whose sums fit into registers.
-template <class T, class Matrix, class Work>
-QVX_INLINE inline void for_all_columns(const Matrix& a, i64 n, Work&& work) {
-  if constexpr (!is_band<Matrix>)
-    for_columns<is_complex<T> ? 4 : 8>(0, n, work);
-  else if (has_groups<4>(a))
-    for_columns<4>(0, n, work);
-  else
-    for_columns<1>(0, n, work);
-}
-
 // y += alpha * A * x
 template <class T, class Matrix, class Source>
 void add_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha, const Matrix& a,
                  Source x, strided<T> y) {
+  // Few rows of a band have all columns of a large group.
+  constexpr int together = (is_band<Matrix> ? 4 : 8) / (is_complex<T> ? 2 : 1);
   with_vectors(
       [&](auto y) QVX_INLINE {
-        for_all_columns<T>(a, n, [&]<int N>(i64 j) QVX_INLINE {
+        for_columns<together>(0, n, [&]<int N>(i64 j) QVX_INLINE {
           T t[N];
           for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
           add_group(a, j, 0, m, t, y);
@@ -60,9 +51,10 @@ void add_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha, con
 template <class T, class Matrix>
 void add_transposed_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha,
                             const Matrix& a, bool conjugate, strided<const T> x, strided<T> y) {
+  constexpr int together = is_band<Matrix> || is_complex<T> ? 4 : 8;
   with_vectors(
       [&](auto x) QVX_INLINE {
-        for_all_columns<T>(a, n, [&]<int N>(i64 j) QVX_INLINE {
+        for_columns<together>(0, n, [&]<int N>(i64 j) QVX_INLINE {
           T s[N];
           dot_group(a, j, 0, m, x, conjugate, s);
           for (int c = 0; c < N; c++) y[j + c] += alpha * s[c];

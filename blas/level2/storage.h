@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <limits>
 
 #include "blas/level2/columns.h"
 
@@ -53,13 +54,13 @@ inline constexpr bool is_band = false;
 template <class T>
 inline constexpr bool is_band<band<T>> = true;
 
-// Whether a group of N columns has rows in common and its triangle on the diagonal is whole.
-template <int N, class Matrix>
-bool has_groups(const Matrix& a) {
+// How far from the main diagonal a triangle has elements.
+template <class Matrix>
+i64 reach(const Matrix& a) {
   if constexpr (is_band<Matrix>)
-    return a.below + a.above >= N - 1;
+    return a.below + a.above;
   else
-    return true;
+    return std::numeric_limits<i64>::max();
 }
 
 // The columns j..j+N from a row on.
@@ -84,19 +85,40 @@ template <int N, class Matrix, class Whole, class Single>
 QVX_INLINE inline void for_row_range(const Matrix& a, i64 j, i64 from, i64 to, Whole&& whole,
                                      Single&& single) {
   if constexpr (is_band<Matrix>) {
-    const i64 first = std::clamp(j + N - 1 - a.above, from, to);
-    const i64 last = std::clamp(j + a.below + 1, first, to);
-    for (int c = 0; c < N - 1; c++)
-      for (i64 i = std::max(from, j + c - a.above); i < first; i++) single(c, i);
+    const i64 top = j - a.above, bottom = j + a.below + 1;  // column j's first row and its end
+    const i64 first = std::clamp(top + N - 1, from, to), last = std::clamp(bottom, first, to);
+    const bool has_common = bottom >= top + N - 1;
+    if (has_common && from <= top && top + N - 1 <= to)
+      unroll<N - 1>([&](auto row) QVX_INLINE {
+        unroll<row + 1>([&](auto c) QVX_INLINE { single(c, top + row); });
+      });
+    else
+      unroll<N - 1>([&](auto c) QVX_INLINE {
+        for (i64 i = std::max(from, top + c); i < std::min(first, bottom + c); i++) single(c, i);
+      });
     if (N == 1 && last - first <= 3)
       for (i64 i = first; i < last; i++) single(0, i);
     else if (first < last)
       whole(first, last);
-    for (int c = 1; c < N; c++)
-      for (i64 i = last; i < std::min(to, j + c + a.below + 1); i++) single(c, i);
+    if (has_common && from <= bottom && bottom + N - 1 <= to)
+      unroll<N - 1>([&](auto row) QVX_INLINE {
+        unroll<N - 1 - row>([&](auto c) QVX_INLINE { single(row + 1 + c, bottom + row); });
+      });
+    else
+      unroll<N - 1>([&](auto k) QVX_INLINE {
+        for (i64 i = last; i < std::min(to, bottom + k + 1); i++) single(k + 1, i);
+      });
   } else {
     if (from < to) whole(from, to);
   }
+}
+
+template <class T, class Target>
+QVX_INLINE inline void add_element(const T& a, const T& t, Target y, i64 i) {
+  if constexpr (is_complex<T>)
+    y.template store<1>(i, y.template load<1>(i) + split_factor<T>(t) * load<1>(&a));
+  else
+    y[i] += a * t;
 }
 
 // y += A(from..to, j..j+N) * t
@@ -108,45 +130,41 @@ QVX_INLINE inline void add_group(const Matrix& a, i64 j, i64 from, i64 to, const
       [&](i64 first, i64 last) QVX_INLINE {
         add_columns(last - first, group<N>(a, j, first, ascending), t, y.from(first));
       },
-      [&](int c, i64 i) { y[i] += a.column(j + c)[i] * t[c]; });
+      [&](int c, i64 i) QVX_INLINE { add_element(a.column(j + c)[i], t[c], y, i); });
 }
 
 // s = A(from..to, j..j+N)' * x, conjugated or not
 template <int N, class T, class Matrix, class Source>
 QVX_INLINE inline void dot_group(const Matrix& a, i64 j, i64 from, i64 to, Source x, bool conjugate,
                                  T (&s)[N], bool ascending = true) {
-  for (T& sum : s) sum = T(0);
+  dot_sum<T> sums[N] = {};
   for_row_range<N>(
       a, j, from, to,
       [&](i64 first, i64 last) QVX_INLINE {
-        T sums[N];
-        dot_columns(last - first, group<N>(a, j, first, ascending), x.from(first), conjugate, sums);
-        for (int c = 0; c < N; c++) s[c] = is_band<Matrix> ? s[c] + sums[c] : sums[c];
+        dot_columns(last - first, group<N>(a, j, first, ascending), x.from(first), sums);
       },
-      [&](int c, i64 i) {
-        const T value = a.column(j + c)[i];
-        s[c] += (conjugate ? conj(value) : value) * x[i];
+      [&](int c, i64 i) QVX_INLINE {
+        sums[c].add(load<1>(a.column(j + c) + i), multiplicand<T>(x.template load<1>(i)));
       });
+  finish(sums, conjugate, s);
 }
 
 // Both of these.
 template <int N, class T, class Matrix, class Target, class Source>
 QVX_INLINE inline void add_dot_group(const Matrix& a, i64 j, i64 from, i64 to, const T (&t)[N],
                                      Target y, Source x, bool conjugate, T (&s)[N]) {
-  for (T& sum : s) sum = T(0);
+  dot_sum<T> sums[N] = {};
   for_row_range<N>(
       a, j, from, to,
       [&](i64 first, i64 last) QVX_INLINE {
-        T sums[N];
-        add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first),
-                        conjugate, sums);
-        for (int c = 0; c < N; c++) s[c] = is_band<Matrix> ? s[c] + sums[c] : sums[c];
+        add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first), sums);
       },
-      [&](int c, i64 i) {
-        const T value = a.column(j + c)[i];
-        y[i] += value * t[c];
-        s[c] += (conjugate ? conj(value) : value) * x[i];
+      [&](int c, i64 i) QVX_INLINE {
+        const auto element = a.column(j + c) + i;
+        sums[c].add(load<1>(element), multiplicand<T>(x.template load<1>(i)));
+        add_element(*element, t[c], y, i);
       });
+  finish(sums, conjugate, s);
 }
 
 // A panel: the k columns of a triangle that reach all rows, the last of an upper or the first of a
@@ -160,9 +178,9 @@ struct panel {
 // Calls work<N>(j) for the columns first..last of a triangle, in groups of four; what is left over
 // are the shortest columns, one at a time.
 template <class Matrix, class Work>
-QVX_INLINE inline void for_groups(const Matrix& a, bool upper, bool ascending, i64 first, i64 last,
+QVX_INLINE inline void for_groups(const Matrix&, bool upper, bool ascending, i64 first, i64 last,
                                   Work&& work) {
-  const i64 singles = has_groups<4>(a) ? (last - first) % 4 : last - first;
+  const i64 singles = (last - first) % 4;
   const i64 begin = upper ? first + singles : first, end = upper ? last : last - singles;
   for (const bool grouped : {upper != ascending, upper == ascending})
     if (grouped)

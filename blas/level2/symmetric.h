@@ -11,8 +11,8 @@ namespace qvx::level2 {
 
 // y += H * t for the N by N block on the diagonal, `a` giving its columns from its first row.
 template <bool Upper, int N, class T>
-QVX_INLINE inline void add_diagonal_block(const columns<N, contiguous<const T>>& a, const T (&t)[N],
-                                          pack<T> (&y)[N]) {
+QVX_INLINE inline void add_diagonal_block(const columns<N, contiguous<const T>>& a, i64 reach,
+                                          const T (&t)[N], pack<T> (&y)[N]) {
   decltype(multiplier<T>(y[0])) factors[N], conjugates[N];
   for (int c = 0; c < N; c++) {
     factors[c] = multiplier<T>(load<1>(&t[c]));
@@ -24,6 +24,7 @@ QVX_INLINE inline void add_diagonal_block(const columns<N, contiguous<const T>>&
     pack<T> mirrored = conjugated<T>(load<1>(&t[c])) * repeated<T>(real(column[c]));
 #pragma GCC unroll 4
     for (int r = Upper ? 0 : c + 1; r < (Upper ? c : N); r++) {
+      if (std::abs(r - c) > reach) continue;
       const pack<T> value = column.template load<1>(r);
       y[r] += factors[c] * value;
       mirrored += conjugates[r] * value;
@@ -47,9 +48,9 @@ void add_symmetric_product(bool upper, i64 n, i64 first, i64 last, T alpha, cons
           for (int c = 0; c < N; c++)
             block[c] = y.template load<1>(j + c) + scaled * load<1>(&s[c]);
           if (upper)
-            add_diagonal_block<true>(group<N>(a, j, j), t, block);
+            add_diagonal_block<true>(group<N>(a, j, j), reach(a), t, block);
           else
-            add_diagonal_block<false>(group<N>(a, j, j), t, block);
+            add_diagonal_block<false>(group<N>(a, j, j), reach(a), t, block);
           assign(y.from(j), block);
         });
       },

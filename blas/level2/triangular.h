@@ -24,8 +24,8 @@ struct triangular_form {
 // x := op(D) * x or inv(op(D)) * x for the N by N triangle on the diagonal, `a` giving its columns
 // from its first row. `Lower` is the shape of op(D).
 template <bool Solve, bool Transposed, bool Lower, int N, class T>
-QVX_INLINE inline void apply_diagonal_block(const columns<N, contiguous<const T>>& a, bool unit,
-                                            pack<T> (&x)[N]) {
+QVX_INLINE inline void apply_diagonal_block(const columns<N, contiguous<const T>>& a, i64 reach,
+                                            bool unit, pack<T> (&x)[N]) {
   const auto element = [&](int row, int column) {
     return Transposed ? &a.column[row][column] : &a.column[column][row];
   };
@@ -42,6 +42,7 @@ QVX_INLINE inline void apply_diagonal_block(const columns<N, contiguous<const T>
     if (!Solve && !unit) value = factors[row] * load<1>(element(row, row));
 #pragma GCC unroll 4
     for (int other = Solve ? 0 : k + 1; other < (Solve ? k : N); other++) {
+      if (std::abs(k - other) > reach) continue;
       const pack<T> term = factors[place(other)] * load<1>(element(row, place(other)));
       value = Solve ? value - term : value + term;
     }
@@ -73,9 +74,9 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
             };
             conjugate();
             if (lower)
-              apply_diagonal_block<Solve, true, true>(block, form.unit, own);
+              apply_diagonal_block<Solve, true, true>(block, reach(a), form.unit, own);
             else
-              apply_diagonal_block<Solve, true, false>(block, form.unit, own);
+              apply_diagonal_block<Solve, true, false>(block, reach(a), form.unit, own);
             conjugate();
             if constexpr (!Solve)
               for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
@@ -85,9 +86,9 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
               add_group(a, j, first, last, other, x, ascending);
             }
             if (lower)
-              apply_diagonal_block<Solve, false, true>(block, form.unit, own);
+              apply_diagonal_block<Solve, false, true>(block, reach(a), form.unit, own);
             else
-              apply_diagonal_block<Solve, false, false>(block, form.unit, own);
+              apply_diagonal_block<Solve, false, false>(block, reach(a), form.unit, own);
             if constexpr (Solve) {
               for (int c = 0; c < N; c++) store<1>(&other[c], -own[c]);
               add_group(a, j, first, last, other, x, ascending);
