@@ -50,11 +50,13 @@ class pivot<cdouble> {
   bool moderate_;
 };
 
+// Double precision has digits to spare: with the reciprocal of |d|^2, which needn't wait for x, a
+// quotient that is a float still comes out exactly.
 template <>
 class pivot<cfloat> {
  public:
   explicit pivot(cfloat d)
-      : conjugate_(conj(cdouble(d))), squared_modulus_(squared_modulus(cdouble(d))) {}
+      : conjugate_(conj(cdouble(d))), reciprocal_(1 / squared_modulus(cdouble(d))) {}
   pack<cfloat> divide(pack<cfloat> x, int count) const {
     const __m128 low = quotient(x);
     return count == 1 ? low : _mm_movelh_ps(low, quotient(_mm_movehl_ps(x, x)));
@@ -62,11 +64,11 @@ class pivot<cfloat> {
 
  private:
   __m128 quotient(__m128 x) const {
-    return _mm_cvtpd_ps(conjugate_ * _mm_cvtps_pd(x) / squared_modulus_);
+    return _mm_cvtpd_ps(conjugate_ * _mm_cvtps_pd(x) * reciprocal_);
   }
 
   factor<cdouble> conjugate_;
-  double squared_modulus_;
+  double reciprocal_;
 };
 
 }  // namespace qvx
