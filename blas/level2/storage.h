@@ -137,6 +137,7 @@ QVX_INLINE inline void add_group(const Matrix& a, i64 j, i64 from, i64 to, const
 template <int N, class T, class Matrix, class Source>
 QVX_INLINE inline void dot_group(const Matrix& a, i64 j, i64 from, i64 to, Source x, bool conjugate,
                                  T (&s)[N], bool ascending = true) {
+  if (!is_band<Matrix> && from >= to) return void(std::fill(s, s + N, T(0)));
   dot_sum<T> sums[N] = {};
   for_row_range<N>(
       a, j, from, to,
@@ -153,6 +154,7 @@ QVX_INLINE inline void dot_group(const Matrix& a, i64 j, i64 from, i64 to, Sourc
 template <int N, class T, class Matrix, class Target, class Source>
 QVX_INLINE inline void add_dot_group(const Matrix& a, i64 j, i64 from, i64 to, const T (&t)[N],
                                      Target y, Source x, bool conjugate, T (&s)[N]) {
+  if (!is_band<Matrix> && from >= to) return void(std::fill(s, s + N, T(0)));
   dot_sum<T> sums[N] = {};
   for_row_range<N>(
       a, j, from, to,
