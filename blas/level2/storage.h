@@ -21,11 +21,6 @@ struct full {
   i64 size() const { return ld * n; }
 };
 
-template <class T>
-struct triangle : full<T> {
-  i64 size() const { return full<T>::size() / 2; }
-};
-
 // One triangle of order n, its columns one after the other.
 template <class T>
 struct packed {
@@ -70,7 +65,7 @@ QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = t
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
   // What a last cache keeps that others use as well. Asking ahead costs a little where it isn't
   // needed and saves up to half the time where it is.
-  constexpr i64 cached = (10 << 20) / sizeof(*start);
+  constexpr i64 cached = (24 << 20) / sizeof(*start);
   if (a.size() > cached) result.next = (ascending ? N : -N) * a.distance(j);
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;

@@ -70,8 +70,8 @@ void multiply_symmetric(bool upper, i64 n, T alpha, const Matrix& a, const T* x,
 template <class T>
 void symv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
           const i64* incx, const T* beta, T* y, const i64* incy) {
-  multiply_symmetric(is_letter(uplo, 'U'), *n, *alpha, triangle<const T>{a, *lda, *n}, x, *incx,
-                     *beta, y, *incy);
+  multiply_symmetric(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta,
+                     y, *incy);
 }
 
 template <class T>
@@ -96,7 +96,7 @@ void symv_slice(const char* uplo, const i64* n, const i64* first, const i64* las
                 const T* a, const i64* lda, const T* x, const i64* clear, T* y) {
   const bool upper = is_letter(uplo, 'U');
   if (*clear == 1) std::fill(upper ? y : y + *first - 1, upper ? y + *last : y + *n, T(0));
-  add_symmetric_product(upper, *n, *first - 1, *last, *alpha, triangle<const T>{a, *lda, *n},
+  add_symmetric_product(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
                         strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
@@ -107,8 +107,8 @@ void symv_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, co
   const bool upper = is_letter(uplo, 'U');
   const panel columns(upper, *n, *k);
   scale(*n, *beta, strided<T>{y, 1});
-  add_symmetric_product(upper, *n, columns.first, columns.last, *alpha,
-                        triangle<const T>{a, *lda, *n}, strided<const T>{x, 1}, strided<T>{y, 1});
+  add_symmetric_product(upper, *n, columns.first, columns.last, *alpha, full<const T>{a, *lda, *n},
+                        strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
 }  // namespace qvx::level2

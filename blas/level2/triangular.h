@@ -103,7 +103,7 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
 template <class T, bool Solve>
 void trmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
           const i64* lda, T* x, const i64* incx) {
-  apply_triangle<Solve>({uplo, trans, diag}, *n, triangle<const T>{a, *lda, *n},
+  apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n},
                         vector_of(x, *n, *incx));
 }
 
@@ -135,7 +135,7 @@ void trmv_slice(const char* uplo, const char* trans, const char* diag, const i64
   const bool triangle_first = form.upper != form.transposed;
   const i64 own = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
   const auto part = [&](i64 place) {
-    return triangle<const T>{a + (form.transposed ? place : place * *lda), *lda, *n};
+    return full<const T>{a + (form.transposed ? place : place * *lda), *lda, *n};
   };
   const auto slice = vector_of(x, *m, *incx);
   const strided<const T> source{entry + rest, 1};

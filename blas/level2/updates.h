@@ -121,7 +121,7 @@ void rank_2_update(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix
 template <class T>
 void syr(const char* uplo, const i64* n, const real_of<T>* alpha, const T* x, const i64* incx, T* a,
          const i64* lda) {
-  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, triangle<T>{a, *lda, *n},
+  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
                                vector_of(x, *n, *incx));
 }
 
@@ -136,9 +136,8 @@ void spr(const char* uplo, const i64* n, const Factor* alpha, const T* x, const 
 template <class T>
 void syr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
           const i64* incy, T* a, const i64* lda) {
-  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha,
-                                      triangle<T>{a, *lda, *n}, vector_of(x, *n, *incx),
-                                      vector_of(y, *n, *incy));
+  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
+                                      vector_of(x, *n, *incx), vector_of(y, *n, *incy));
 }
 
 template <class T>
@@ -156,7 +155,7 @@ template <class T>
 struct slice {
   bool upper;
   i64 rows, first, last;
-  triangle<T> matrix;
+  full<T> matrix;
 
   slice(const char* uplo, i64 n, i64 offset, T* a, i64 lda)
       : upper(is_letter(uplo, 'U')),
@@ -189,7 +188,7 @@ void syr2_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, co
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
   rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha,
-                                     triangle<T>{a, *lda, *n}, strided<const T>{x, 1},
+                                     full<T>{a, *lda, *n}, strided<const T>{x, 1},
                                      strided<const T>{y, 1});
 }
 
@@ -202,7 +201,7 @@ void syr2k_panel(const char* uplo, const char*, const i64* n, const i64* k, cons
   if (*n <= 0 || *k <= 0 || *columns_of_c <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
-  const triangle<T> matrix{c, *ldc, *columns_of_c};
+  const full<T> matrix{c, *ldc, *columns_of_c};
   for_groups(matrix, upper, true, wanted.first, wanted.last, [&]<int N>(i64 j) QVX_INLINE {
     for (i64 l = 0; l < *k; l++) {
       const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};
