@@ -66,14 +66,14 @@ void divide_rows(const R* diagonal, bool, i64 first, i64 last, i64 columns, R* x
 // A few rows that depend on each other, one after the other. `diagonal` is null for a unit
 // diagonal.
 template <int Columns, class T, class Terms>
-void solve_rows(const Terms& near, const T* diagonal, bool conjugate, bool downwards, i64 first,
-                i64 last, T* x, i64 ldx) {
+void solve_rows(const Terms& near, bool all_have_rows, const T* diagonal, bool conjugate,
+                bool downwards, i64 first, i64 last, T* x, i64 ldx) {
   for (i64 step = 0; step < last - first; step++) {
     const i64 i = downwards ? first + step : last - 1 - step;
     pack<T> row[Columns];
     unroll<Columns>([&](auto c) QVX_INLINE { row[c] = load<1>(x + i + c * ldx); });
     for (const auto& t : near) {
-      if (i < t.first || i >= t.last) continue;
+      if (!all_have_rows && (i < t.first || i >= t.last)) continue;
       const pack<T> a = t.multiplier * load<1>(t.values + i);
       unroll<Columns>([&](auto c) QVX_INLINE {
         row[c] += each_product<T>(a, load<1>(x + i + t.distance + c * ldx));
@@ -117,10 +117,11 @@ void solve(triangle_terms<T, I> terms, const T* diagonal, i64 columns, T* x, i64
     const i64 first = downwards ? done : std::max<i64>(0, n - done - together);
     const i64 last = downwards ? std::min(n, done + together) : n - done;
     add_terms(terms, first, last, columns, x, ldx, x, ldx);
+    // From the second block on, every near diagonal has all rows.
     if (count > 0)
       in_blocks<8>(columns, [&]<int Columns>(constant<Columns>, i64 j) {
-        solve_rows<Columns>(std::span(near, count), diagonal, conjugate, downwards, first, last,
-                            x + j * ldx, ldx);
+        solve_rows<Columns>(std::span(near, count), done > 0, diagonal, conjugate, downwards, first,
+                            last, x + j * ldx, ldx);
       });
     else if (diagonal)
       divide_rows(diagonal, conjugate, first, last, columns, x, ldx);

@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <span>
+#include <utility>
 
 #include "spblas/entries.h"
 #include "spblas/formats.h"
@@ -72,10 +74,11 @@ pack<T> each_product(pack<T> a, pack<T> x) {
 }
 
 // Adds some terms that all have the rows from first on, `last` excluded, to `Columns` columns. A
-// few packs of each column stay in registers for all terms.
+// few packs of each column stay in registers for all terms; inlined, the loops would run out of
+// them.
 template <int Columns, class T, class Multiplier>
-void add_to_rows(const term<T, Multiplier>* terms, int count, i64 first, i64 last, const T* x,
-                 i64 ldx, T* y, i64 ldy) {
+[[gnu::noinline]] void add_to_rows(const term<T, Multiplier>* terms, int count, i64 first, i64 last,
+                                   const T* x, i64 ldx, T* y, i64 ldy) {
   const auto step = [&]<int Packs, int Count>(i64 i) QVX_INLINE {
     pack<T> sums[Packs * Columns];
     const auto each = [&](auto&& body) QVX_INLINE {
@@ -106,33 +109,50 @@ void add_to_rows(const term<T, Multiplier>* terms, int count, i64 first, i64 las
   for (; i < last; i++) step.template operator()<1, 1>(i);
 }
 
-// Adds all terms, as far as they have rows from first on, `last` excluded, to `columns` columns.
-// The rows are taken in stretches that stay in the cache and in which no term begins or ends. All
-// columns of y may be one (ldy = 0), which then gets the sum.
+// Adds some terms, as far as they have rows from first on, `last` excluded: to pieces of these in
+// which none begins or ends. All columns of y may be one (ldy = 0), which then gets the sum.
+template <class T, class Multiplier, int Most>
+void add_pieces(const term<T, Multiplier> (&terms)[Most], int count, i64 first, i64 last,
+                i64 columns, const T* x, i64 ldx, T* y, i64 ldy) {
+  for (i64 row = first, next; row < last; row = next) {
+    term<T, Multiplier> here[Most];
+    int found = 0;
+    next = last;
+    for (const auto& t : std::span(terms, count))
+      if (t.first > row) {
+        next = std::min(next, t.first);
+      } else if (t.last > row) {
+        next = std::min(next, t.last);
+        here[found++] = t;
+      }
+    if (found == 0) continue;
+    // Terms that have only just been copied would have to wait for it.
+    const auto* const some = found == count ? terms : here;
+    i64 j = 0;
+    for (; j + 2 <= columns && ldy != 0; j += 2)
+      add_to_rows<2>(some, found, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
+    for (; j < columns; j++)
+      add_to_rows<1>(some, found, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
+  }
+}
+
+// Adds all terms to some rows of `columns` columns, a few terms at a time to a stretch of rows that
+// stays in the cache.
 template <class T, class Terms>
 void add_terms(const Terms& terms, i64 first, i64 last, i64 columns, const T* x, i64 ldx, T* y,
                i64 ldy) {
   using term_type = typename Terms::term_type;
   const i64 stretch = std::max<i64>(16384 / columns, 512);
-  constexpr int most = 8;
-  for (i64 row = first, next; row < last; row = next) {
-    next = std::min(last, row + stretch);
-    terms.each([&](const term_type& t) {
-      if (t.first > row) next = std::min(next, t.first);
-      if (t.last > row) next = std::min(next, t.last);
-    });
+  for (i64 row = first; row < last; row += stretch) {
+    const i64 end = std::min(last, row + stretch);
+    constexpr int most = 8;
     term_type together[most];
     int count = 0;
     const auto add_together = [&] {
-      i64 j = 0;
-      for (; j + 2 <= columns && ldy != 0; j += 2)
-        add_to_rows<2>(together, count, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
-      for (; j < columns; j++)
-        add_to_rows<1>(together, count, row, next, x + j * ldx, ldx, y + j * ldy, ldy);
-      count = 0;
+      add_pieces(together, std::exchange(count, 0), row, end, columns, x, ldx, y, ldy);
     };
     terms.each([&](const term_type& t) {
-      if (t.first > row || t.last <= row) return;
+      if (t.first >= end || t.last <= row) return;
       together[count++] = t;
       if (count == most) add_together();
     });
