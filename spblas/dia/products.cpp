@@ -6,9 +6,10 @@
 namespace qvx::spblas::dia {
 namespace {
 
+// Y += alpha*op(A)*X
 template <class T, class I>
-void add_product(const product_terms<T, I>& terms, i64 columns, const T* x, i64 ldx, T* y,
-                 i64 ldy) {
+void add_to_columns(const product_terms<T, I>& terms, i64 columns, const T* x, i64 ldx, T* y,
+                    i64 ldy) {
   if (terms.m < 1 || terms.k < 1 || columns < 1) return;
   for (i64 j = 0; terms.name.unit() && j < columns; j++)
     add_multiple(terms.alpha, x + j * ldx, terms.m, y + j * ldy);
@@ -24,7 +25,7 @@ product_terms<T, I> terms_of(const I* m, const I* k, const T* alpha, const T* va
 template <kernel_name name, class T, class I>
 void mvout_par(const void*, const void*, const I* m, const I* k, const T* alpha, const T* values,
                const I* ld, const I* distances, const I* count, const T* x, T* y) {
-  add_product(terms_of<name>(m, k, alpha, values, ld, distances, count), 1, x, 0, y, 0);
+  add_to_columns(terms_of<name>(m, k, alpha, values, ld, distances, count), 1, x, 0, y, 0);
 }
 
 // The columns from first to last, counted from 1.
@@ -33,8 +34,8 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
                const T* values, const I* ld, const I* distances, const I* count, const T* b,
                const I* ldb, const void*, T* c, const I* ldc) {
   const i64 column = *first - i64(1);
-  add_product(terms_of<name>(m, k, alpha, values, ld, distances, count), *last - column,
-              b + column * *ldb, *ldb, c + column * *ldc, *ldc);
+  add_to_columns(terms_of<name>(m, k, alpha, values, ld, distances, count), *last - column,
+                 b + column * *ldb, *ldb, c + column * *ldc, *ldc);
 }
 
 }  // namespace

@@ -9,18 +9,11 @@
 
 namespace qvx::spblas::dia {
 
-// Changes the sign of values, or of the parts of complex ones. Nothing is multiplied in.
-template <class T>
-struct sign_change {
-  pack<T> signs;
-  pack<T> operator*(pack<T> v) const { return v * signs; }
-};
-
 // What the diagonals beside the main one take away from a row: op(A) without its diagonal, times
 // -1. They stand at the places `begin` to `end` - 1.
 template <class T, class I>
 struct triangle_terms {
-  using term_type = term<T, sign_change<T>>;
+  using term_type = term<T, pack<T>>;  // parts are multiplied by 1 or -1 each
 
   kernel_name name;
   diagonal_matrix<const T, const I> a;
@@ -30,8 +23,8 @@ struct triangle_terms {
   // Visits the farthest first: what it refers to has been solved for longest.
   template <class Visit>
   void each(Visit&& visit) const {
-    sign_change<T> minus{repeated<T>(-1)};
-    if constexpr (is_complex<T>) minus = {repeated<T>(-1, name.operation == 'c' ? 1 : -1)};
+    pack<T> minus = repeated<T>(-1);
+    if constexpr (is_complex<T>) minus = repeated<T>(-1, name.operation == 'c' ? 1 : -1);
     for (i64 k = begin; k < end; k++) {
       const i64 d = name.lower() ? k : begin + end - 1 - k, s = a.offsets[d];
       const i64 distance = name.transposes() ? -s : s;
