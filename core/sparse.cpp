@@ -76,10 +76,11 @@ struct result {
   I** row_ptr;
 };
 
-// Counts the columns of each row of A*B, then has fill(row, map, values, indices, pointers) write
-// them.
+// A*B row by row: counts the columns of each row, then has fill(row, map, values, indices,
+// pointers) write them.
 template <class T, class I, class Fill>
-status multiply(const operand<T, I>& a, const operand<T, I>& b, result<T, I> c, const Fill& fill) {
+status multiply_by_rows(const operand<T, I>& a, const operand<T, I>& b, result<T, I> c,
+                        const Fill& fill) {
   lasting<I> pointers(std::int64_t(a.rows) + 1);
   if (!pointers) return sparse::no_memory;
   status answer = each_row_with_map(a.rows, b.cols, [&](I row, I* latest_row) {
@@ -157,12 +158,12 @@ status csrmultcsr(std::uint32_t operation, I a_rows, I a_cols, I b_cols, std::ui
   return with_operation<T, I>(
       operation, {a_rows, a_cols, I(a_base), a_values, a_col_indx, a_rows_start, a_rows_end},
       [&](const operand<T, I>& a) {
-        return multiply<T, I>(a, b, {c_values, c_col_indx, c_row_ptr},
-                              [&](I row, I* map, T* values, I* indices, const I* pointers) {
-                                row_kernel(map, row, nullptr, nullptr, a.base, a.values, a.indices,
-                                           a.start, a.end, b.base, b.values, b.indices, b.start,
-                                           b.end, 0, values, indices, pointers);
-                              });
+        return multiply_by_rows<T, I>(
+            a, b, {c_values, c_col_indx, c_row_ptr},
+            [&](I row, I* map, T* values, I* indices, const I* pointers) {
+              row_kernel(map, row, nullptr, nullptr, a.base, a.values, a.indices, a.start, a.end,
+                         b.base, b.values, b.indices, b.start, b.end, 0, values, indices, pointers);
+            });
       });
 }
 
@@ -181,7 +182,7 @@ status bsrmultbsr(std::uint32_t operation, I a_rows, I a_cols, I b_cols, I block
       {a_rows, a_cols, I(a_base), a_values, a_col_indx, a_rows_start, a_rows_end, block_size,
        a_layout},
       [&](const operand<T, I>& a) {
-        return multiply<T, I>(
+        return multiply_by_rows<T, I>(
             a, b, {c_values, c_col_indx, c_row_ptr},
             [&](I row, I* map, T* values, I* indices, const I* pointers) {
               I next = pointers[row];

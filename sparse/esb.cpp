@@ -1,4 +1,5 @@
-// Products with slices of rows that are stored column by column: y := alpha*A*x + beta*y.
+// Products with sliced ELLPACK matrices, whose slices of rows are stored column by column:
+// y := alpha*A*x + beta*y.
 #include "sparse/names.h"
 #include "spblas/dense_matrix.h"
 #include "spblas/row_sum.h"

@@ -1,4 +1,6 @@
 // Products of the matrix behind a handle and a vector, for a slice of its rows or block rows.
+#include <optional>
+
 #include "sparse/names.h"
 #include "spblas/bsr/product.h"
 #include "spblas/csr/gather.h"
@@ -10,16 +12,12 @@ namespace {
 using spblas::diagonals;
 using spblas::role;
 
-// The blocks that a description selects by their places, if its type is known.
-struct selection {
-  bool known;
-  diagonals blocks;
-
-  explicit selection(const sparse_matrix_descr& d)
-      : known(d.type == block_triangular || d.type == block_diagonal),
-        blocks(d.type == block_diagonal ? diagonals{0, 0}
-                                        : diagonals::triangle(d.fill_mode == lower, true)) {}
-};
+// Where the blocks are that count, each of them whole, if the description's type says so.
+std::optional<diagonals> described_blocks(const sparse_matrix_descr& d) {
+  if (d.type == block_diagonal) return diagonals{0, 0};
+  if (d.type == block_triangular) return diagonals::triangle(d.fill_mode == lower, true);
+  return {};
+}
 
 template <class T>
 spblas::dense_operands<T> vectors(const T* x, T* y) {
@@ -45,8 +43,8 @@ struct blocks {
 
   // y := alpha*A*x + beta*y
   template <class T, class I>
-  static void multiply(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
-                       const T* values, const I* row_ptr, const I* col_ind, diagonals which) {
+  static void multiply_rows(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
+                            const T* values, const I* row_ptr, const I* col_ind, diagonals which) {
     const i64 size = order;
     spblas::scale((end - begin) * size, beta, y + begin * size);
     spblas::add_products(matrix(order, base, values, row_ptr, col_ind), begin, end, which,
@@ -56,17 +54,15 @@ struct blocks {
   static void multiply_all(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
                            const T* values, const I* row_ptr, const I* col_ind) {
     if (begin < end)
-      multiply(begin, end, order, base, beta, alpha, y, x, values, row_ptr, col_ind, {});
+      multiply_rows(begin, end, order, base, beta, alpha, y, x, values, row_ptr, col_ind, {});
   }
   template <class T, class I>
-  static void multiply_selected(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
-                                const T* values, const I* row_ptr, const I* col_ind,
-                                const sparse_matrix_descr* descr) {
-    if (begin >= end) return;
-    const selection selected(*descr);
-    if (selected.known)
-      multiply(begin, end, order, base, beta, alpha, y, x, values, row_ptr, col_ind,
-               selected.blocks);
+  static void multiply_described(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
+                                 const T* values, const I* row_ptr, const I* col_ind,
+                                 const sparse_matrix_descr* descr) {
+    const auto which = described_blocks(*descr);
+    if (begin < end && which)
+      multiply_rows(begin, end, order, base, beta, alpha, y, x, values, row_ptr, col_ind, *which);
   }
 
   // The same for one triangle of the matrix, whose diagonal blocks count in part.
@@ -97,18 +93,17 @@ struct blocks {
         vectors(x, y));
   }
 
-  // y += alpha*op(A)*x for the transpose of the selected blocks.
+  // y += alpha*op(A)*x for the transpose of the blocks that count.
   template <role Value, class T, class I>
   static void add_transposed(I begin, I end, I order, I base, T alpha, T* y, const T* x,
                              const T* values, const I* row_ptr, const I* col_ind,
                              const sparse_matrix_descr* descr) {
-    if (begin >= end) return;
-    const selection selected(*descr);
-    if (!selected.known) return;
+    const auto which = described_blocks(*descr);
+    if (begin >= end || !which) return;
     if (descr->type == block_diagonal || descr->fill_mode == lower)
       clear_own_rows(begin, end, order, y);
-    spblas::add_transposed(matrix(order, base, values, row_ptr, col_ind), begin, end,
-                           selected.blocks, Value, alpha, vectors(x, y));
+    spblas::add_transposed(matrix(order, base, values, row_ptr, col_ind), begin, end, *which, Value,
+                           alpha, vectors(x, y));
   }
   template <class T, class I>
   static void multiply_transposed(I begin, I end, I order, I base, T, T alpha, T* y, const T* x,
@@ -156,7 +151,7 @@ void gather_sym_part(const void*, I count, I begin, I end, const T* const* outpu
   QVX_HANDLE_TYPE(z, qvx::cdouble, stem, type, routine)
 
 BOTH_LAYOUTS(QVX_HANDLE_TYPED, block_mv_a, block_mv, multiply_all)
-BOTH_LAYOUTS(QVX_HANDLE_TYPED, triangular_block_mv_a, described_block_mv, multiply_selected)
+BOTH_LAYOUTS(QVX_HANDLE_TYPED, triangular_block_mv_a, described_block_mv, multiply_described)
 BOTH_LAYOUTS(QVX_HANDLE_TYPED, triangular_mv_a, described_block_mv, multiply_triangle)
 BOTH_LAYOUTS(QVX_HANDLE_TYPED, block_symv_a, described_block_mv, multiply_symmetric)
 BOTH_LAYOUTS(QVX_HANDLE_TYPED, triangular_block_trans_mv_a, described_block_mv, multiply_transposed)

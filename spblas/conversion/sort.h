@@ -29,9 +29,9 @@ void insertion_sort(I* columns, T* values, i64 count) {
 // The most entries that are sorted outside the matrix, on the stack.
 constexpr i64 run = 2048;
 
-// Sorts by the columns' bytes, the lowest first.
+// Goes by the bytes of the columns, the lowest first.
 template <class T, class I>
-void byte_sort(I* columns, T* values, i64 count) {
+void radix_sort(I* columns, T* values, i64 count) {
   struct entry {
     std::make_unsigned_t<I> column;  // less the lowest
     T value;
@@ -73,7 +73,8 @@ template <class T, class I>
 void sort_row(I* columns, T* values, i64 count) {
   if (count <= 32) return insertion_sort(columns, values, count);
   if (std::is_sorted(columns, columns + count)) return;
-  for (i64 k = 0; k < count; k += run) byte_sort(columns + k, values + k, std::min(run, count - k));
+  for (i64 k = 0; k < count; k += run)
+    radix_sort(columns + k, values + k, std::min(run, count - k));
   for (i64 width = run; width < count; width *= 2)
     for (i64 k = 0; k + width < count; k += 2 * width)
       merge(columns + k, values + k, width, std::min(2 * width, count - k));
