@@ -35,19 +35,24 @@ class pivot<cdouble> {
       : divisor_(d),
         conjugate_(conj(d)),
         squared_modulus_(squared_modulus(d)),
-        moderate_(is_moderate(d)) {}
+        moderate_(moderate_parts(__m128d{d.re, d.im})) {}
   pack<cdouble> divide(pack<cdouble> x, int) const {
-    if (moderate_ && is_moderate({x[0], x[1]})) [[likely]]
+    if (_mm_movemask_pd(__m128d(moderate_ & moderate_parts(x))) == 3) [[likely]]
       return conjugate_ * x / squared_modulus_;
-    const cdouble quotient = qvx::divide({x[0], x[1]}, divisor_);
+    const cdouble quotient = extended_quotient({x[0], x[1]}, divisor_);
     return load<1>(&quotient);
   }
 
  private:
+  // All bits of the parts that are.
+  static __m128i moderate_parts(__m128d x) {
+    return __m128i(is_moderate(_mm_andnot_pd(_mm_set1_pd(-0.0), x)));
+  }
+
   cdouble divisor_;
   factor<cdouble> conjugate_;
   double squared_modulus_;
-  bool moderate_;
+  __m128i moderate_;
 };
 
 // Double precision has digits to spare: with the reciprocal of |d|^2, which needn't wait for x, a

@@ -91,13 +91,14 @@ constexpr complex<R> textbook_quotient(complex<R> a, complex<R> b) {
   return {(a.re * b.re + a.im * b.im) / divisor, (a.im * b.re - a.re * b.im) / divisor};
 }
 
-// Whether the squares and products of such numbers stay in range, with all their digits.
+// Whether the squares and products of numbers of such magnitudes stay in range, with all their
+// digits. The magnitude may be a pack.
+template <class V>
+constexpr auto is_moderate(V magnitude) {
+  return ((magnitude > 0x1p-400) & (magnitude < 0x1p400)) | (magnitude == 0);
+}
 inline bool is_moderate(cdouble z) {
-  const auto moderate = [](double x) {
-    const double size = std::fabs(x);
-    return (size > 0x1p-400 && size < 0x1p400) || x == 0;
-  };
-  return moderate(z.re) && moderate(z.im);
+  return is_moderate(std::fabs(z.re)) & is_moderate(std::fabs(z.im));
 }
 
 // a / b. Nothing overflows or vanishes on the way: complex quotients are formed in a wider type if
@@ -112,11 +113,13 @@ inline double divide(double a, double b) {
 inline cfloat divide(cfloat a, cfloat b) {
   return cfloat(textbook_quotient(cdouble(a), cdouble(b)));
 }
-inline cdouble divide(cdouble a, cdouble b) {
-  if (is_moderate(a) && is_moderate(b)) [[likely]]
-    return textbook_quotient(a, b);
+// Inlined, this would have the compiler hold moderate divisors in the extended format, too.
+[[gnu::noinline]] inline cdouble extended_quotient(cdouble a, cdouble b) {
   using extended = complex<__float80>;
   return cdouble(textbook_quotient(extended(a), extended(b)));
+}
+inline cdouble divide(cdouble a, cdouble b) {
+  return is_moderate(a) && is_moderate(b) ? textbook_quotient(a, b) : extended_quotient(a, b);
 }
 
 }  // namespace qvx
