@@ -131,7 +131,7 @@ TYPED_TEST(SparseVector, BlockProducts) {
               run(cuts[s], cuts[s + 1], nan_value<T>(), outputs[s].data());
               addresses.push_back(outputs[s].data());
             }
-            for (const auto& [begin, end] : {std::pair<I, I>{0, 1}, {1, 1}, {1, n}})
+            for (const auto& [begin, end] : {std::pair<I, I>{0, n / 2}, {n / 2, n / 2}, {n / 2, n}})
               routine_of<signature::sparse::gather_sym_part, T, I>("gather_sym_part")(
                   nullptr, 3, begin, end, addresses.data(), y.data(), pass<T>(beta));
           }
