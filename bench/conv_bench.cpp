@@ -22,24 +22,32 @@ std::string text(const lengths& n) {
   return s;
 }
 
+// With a step, only so many results of a row are wanted.
 template <class T>
-void measure(i32 kind, i32 mode, const lengths& x, const lengths& y) {
-  const std::string name =
-      std::string(kind == conv::convolve ? "convolve" : "correlate") +
-      (mode == conv::direct ? "/sums/" : "/fft/") + (is_complex<T> ? "complex_" : "") +
-      (sizeof(real_of<T>) == 4 ? "float/" : "double/") + text(x) + "/" + text(y);
+void measure(i32 kind, i32 mode, const lengths& x, const lengths& y, i32 step = 1) {
+  const std::string name = std::string(kind == conv::convolve ? "convolve" : "correlate") +
+                           (mode == conv::direct ? "/sums/" : "/fft/") +
+                           (is_complex<T> ? "complex_" : "") +
+                           (sizeof(real_of<T>) == 4 ? "float/" : "double/") + text(x) + "/" +
+                           text(y) + (step > 1 ? "/step:" + std::to_string(step) : "");
   benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
     lengths z = x;
     for (std::size_t d = 0; d < z.size(); d++) z[d] += y[d] - 1;
+    z[0] = (z[0] - 1) / step + 1;
+    lengths steps(z.size(), 1);
+    steps[0] = step;
     conv_task* task = nullptr;
     entry<signature::newtask>("qvx_conv_tq9_newtask")(
         &task, kind, 0, mode, is_complex<T> ? conv::complex_data : conv::real_data,
         sizeof(real_of<T>) == 4 ? conv::single : conv::double_, i32(x.size()), x.data(), y.data(),
         z.data());
+    entry<signature::edittask>("qvx_conv_tq9_edittask")(task, conv::decimation_setting,
+                                                        steps.data());
     const auto exec = entry<signature::exec>("qvx_conv_tq9_exec");
     const std::vector<T> a(std::size_t(product(x)), T(1)), b(std::size_t(product(y)), T(1));
     std::vector<T> c(std::size_t(product(z)), T(0));
-    const double flops = (is_complex<T> ? 8.0 : 2.0) * double(product(x)) * double(product(y));
+    const double flops =
+        (is_complex<T> ? 8.0 : 2.0) * double(product(x)) * double(product(y)) / step;
     run_flops<T>(state, flops,
                  [&] { exec(task, a.data(), nullptr, b.data(), nullptr, c.data(), nullptr); });
     entry<signature::deletetask>("qvx_conv_tq9_deletetask")(&task);
@@ -52,6 +60,8 @@ void measure_all() {
     for (const i32 taps : {3, 7, 16, 64}) measure<T>(kind, conv::direct, {taps}, {10000});
     for (const i32 n : {3, 7, 15}) measure<T>(kind, conv::direct, {n, n}, {512, 512});
   }
+  measure<T>(conv::convolve, conv::direct, {16}, {10000}, 2);
+  measure<T>(conv::convolve, conv::direct, {7, 7}, {512, 512}, 2);
   measure<T>(conv::correlate, conv::direct, {10000}, {7});
   measure<T>(conv::correlate, conv::direct, {512, 512}, {7, 7});
   measure<T>(conv::convolve, conv::direct, {100}, {100});

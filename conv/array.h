@@ -63,6 +63,12 @@ inline shape dense(shape s) {
   return s;
 }
 
+// Of an array of several dimensions the rows may have gaps.
+inline bool is_dense(const shape& s) {
+  const int d = s.rank == 1 ? 0 : 1;
+  return std::equal(s.stride + d, s.stride + s.rank, dense(s).stride + d);
+}
+
 // Goes through the indices of some dimensions, the first one fastest, and tells the places that
 // each has in two arrays:
 //

@@ -8,12 +8,6 @@
 
 namespace qvx::conv {
 
-// Of an array of several dimensions the rows may have gaps.
-inline bool is_dense(const shape& s) {
-  const int d = s.rank == 1 ? 0 : 1;
-  return std::equal(s.stride + d, s.stride + s.rank, dense(s).stride + d);
-}
-
 // Replaces an array by a dense copy; false without memory for one.
 template <class T>
 bool make_dense(array<const T>& x, lasting<T>& memory) {

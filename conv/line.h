@@ -1,7 +1,7 @@
 // Direct sums in one dimension.
 #pragma once
 
-#include "conv/correlation.h"
+#include "conv/phases.h"
 #include "conv/products.h"
 
 namespace qvx::conv {
@@ -9,7 +9,10 @@ namespace qvx::conv {
 template <class T, class W, sum_order Order>
 class line {
  public:
-  explicit line(const correlation<T>& c) : c_(c) {}
+  explicit line(const correlation<T>& c) : c_(c) {
+    if constexpr (has_packs)
+      if (c.x.length[0] <= c.y.length[0]) phases_ = phases<T>(c);
+  }
 
   // Results go by in groups of four, and the last ones singly. Where all of x or of y counts, the
   // groups are alike and follow each other quickly.
@@ -23,17 +26,25 @@ class line {
         const span all_x = c_.whole_x(0), all_y = c_.whole_y(0);
         while (m + 4 <= count)
           if (m >= all_x.begin && m + 4 * groups <= all_x.end)
-            m = with_all_x<sums<W, 1, packs * groups, width<W>>>({m, all_x.end});
+            m = with_all_x<sums<W, 1, packs * groups, width<W>>>(from(m, 0), {m, all_x.end});
           else if (m >= all_y.begin && m + 4 <= all_y.end && c_.y.length[0] > 3)
             m = with_all_y<group_sums>({m, all_y.end});
           else
             m += group<group_sums>(m);
+      }
+    if constexpr (has_packs)
+      if (phases_) {
+        const span all_x = c_.whole_x(0);
+        while (m + 4 <= count && m < all_x.begin) m += group<sums<W, 4, 1, 1>>(m);
+        m = with_all_x<sums<W, 1, packs * groups, width<W>>>(in_phases(m), {m, all_x.end});
       }
     while (m + 4 <= count) m += group<sums<W, 4, 1, 1>>(m);
     for (; m < count; m++) *at(m) = T(sum(m, c_.overlap(0, m)));
   }
 
  private:
+  static constexpr bool has_packs = Order.dense && width<W> != 1;
+
   T* at(i64 m) const { return c_.z.first + m * c_.z.stride[0]; }
 
   // The products of result m and its neighbours, from x(i) on.
@@ -42,12 +53,16 @@ class line {
     return {c_.x.first + i * x, c_.y.first + (c_.lag(0, m) + i) * y, x, y, c_.step[0] * y};
   }
 
+  // The products of a result that uses all of x, with y by phases.
+  by_phases<products<T, true>> in_phases(i64 m) const {
+    return {{c_.x.first, phases_.first() + m, 1, 1, 0}, phases_.places()};
+  }
+
   // As many results as there are sums for. Tells where it stopped. Short sums feel everything that
   // is done for each pack, so most of it is done before.
-  template <class Sums>
-  i64 with_all_x(const span& range) const {
+  template <class Sums, class Terms>
+  i64 with_all_x(Terms terms, const span& range) const {
     const i64 count = c_.x.length[0], stride = c_.z.stride[0];
-    products<T, Order.dense> terms = from(range.begin, 0);
     T* z = at(range.begin);
     i64 m = range.begin;
     for (; m + Sums::size <= range.end; m += Sums::size) {
@@ -126,6 +141,7 @@ class line {
   }
 
   const correlation<T>& c_;
+  phases<T> phases_;
 };
 
 }  // namespace qvx::conv

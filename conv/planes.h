@@ -2,7 +2,7 @@
 // plane.
 #pragma once
 
-#include "conv/correlation.h"
+#include "conv/phases.h"
 #include "conv/products.h"
 
 namespace qvx::conv {
@@ -10,11 +10,15 @@ namespace qvx::conv {
 template <class T, class W, sum_order Order>
 class planes {
  public:
-  explicit planes(const correlation<T>& c) : c_(c) {}
+  explicit planes(const correlation<T>& c) : c_(c) {
+    if constexpr (has_packs) phases_ = phases<T>(c);
+  }
 
   void run() { planes_of(c_.x.rank - 1, {c_.x.first, c_.y.first, c_.z.first}); }
 
  private:
+  static constexpr bool has_packs = Order.dense && width<W> != 1;
+
   // The first elements that count for some results, and the results.
   struct place {
     const T *x, *y;
@@ -26,6 +30,16 @@ class planes {
     return {from.x + i * c_.x.stride[d], from.y + (c_.lag(d, m) + i) * c_.y.stride[d],
             from.z + m * c_.z.stride[d]};
   }
+
+  // The same for result u of a row that uses all of the shorter operand, with the longer one by
+  // phases.
+  QVX_INLINE place in_phases(const place& from, i64 u) const {
+    T* const z = from.z + u * c_.z.stride[0];
+    return x_is_longer() ? place{phases_.first() + (from.x - c_.x.first) - u, from.y, z}
+                         : place{from.x, phases_.first() + (from.y - c_.y.first) + u, z};
+  }
+
+  bool x_is_longer() const { return c_.x.length[0] > c_.y.length[0]; }
 
   static place moved(const place& from, const walk& plane) {
     return {from.x + plane.a, from.y + plane.b, from.z};
@@ -77,12 +91,11 @@ class planes {
     const i64 count = c_.z.length[0];
     i64 u = 0;
     if constexpr (Order.dense)
-      if (c_.step[0] == 1) {
-        const bool x_is_longer = c_.x.length[0] > c_.y.length[0];
-        const span whole = x_is_longer ? c_.whole_y(0) : c_.whole_x(0);
+      if (c_.step[0] == 1 || phases_) {
+        const span whole = x_is_longer() ? c_.whole_y(0) : c_.whole_x(0);
         for (; u < whole.begin; u++) single_column(at, group, u);
-        u = x_is_longer ? packs_of_columns<mirrored<T>>(at, group, {u, whole.end})
-                        : packs_of_columns<products<T, true>>(at, group, {u, whole.end});
+        u = x_is_longer() ? packs_of_columns<mirrored<T>>(at, group, {u, whole.end})
+                          : packs_of_columns<products<T, true>>(at, group, {u, whole.end});
       }
     for (; u < count; u++) single_column(at, group, u);
   }
@@ -94,6 +107,8 @@ class planes {
 
   template <class Terms, int Rows>
   i64 packs_of_columns(const place& at, const row_group<Rows>& group, const span& range) const {
+    if constexpr (has_packs && !is_phased<Terms>)
+      if (phases_) return packs_of_columns<by_phases<Terms>>(at, group, range);
     const i64 u = results<Terms, sums<W, Rows, 2, width<W>>>(at, group, range);
     return results<Terms, sums<W, Rows, 1, width<W>>>(at, group, {u, range.end});
   }
@@ -120,10 +135,10 @@ class planes {
   template <class Terms, class Sums>
   i64 results(const place& plane, const row_group<Sums::rows>& group, const span& range) const {
     constexpr int size = Sums::size / Sums::rows;
-    constexpr bool in_x = std::is_same_v<Terms, mirrored<T>>;
+    constexpr bool in_x = std::is_base_of_v<mirrored<T>, Terms>;
     const i64 stride = c_.z.stride[0], row = c_.z.stride[1];
     const bool one_plane = c_.x.rank == 2 && group.all_common;
-    place at = moved(plane, 0, range.begin);
+    place at = is_phased<Terms> ? in_phases(plane, range.begin) : moved(plane, 0, range.begin);
     at.z += group.m * row;
     if (in_x) at.x -= size - 1, at.z += (size - 1) * stride;
     block<Terms> common = {row_at<Terms>(at, group.common.begin, group.m), group.common.count(),
@@ -188,11 +203,15 @@ class planes {
   template <class Terms>
   Terms row_at(const place& at, i64 i, i64 m) const {
     const i64 x_row = c_.x.stride[1], y_row = c_.y.stride[1];
-    return {at.x + i * x_row, at.y + (c_.lag(1, m) + i) * y_row, c_.x.stride[0], c_.y.stride[0],
-            c_.step[1] * y_row};
+    if constexpr (is_phased<Terms>)
+      return {row_at<typename Terms::plain>(at, i, m), phases_.places()};
+    else
+      return {at.x + i * x_row, at.y + (c_.lag(1, m) + i) * y_row, c_.x.stride[0], c_.y.stride[0],
+              c_.step[1] * y_row};
   }
 
   const correlation<T>& c_;
+  phases<T> phases_;
   i64 depth_[most_dimensions];  // planes that count for the results at hand, from dimension 2 on
 };
 

@@ -16,6 +16,7 @@ struct products {
   i64 x_stride, y_stride, row;
 
   T one(i64 t, i64) const { return x[Dense ? t : t * x_stride]; }
+  i64 next_row() const { return row; }
   const T* neighbours(i64 t, i64 r) const { return y + (Dense ? t : t * y_stride) + r * row; }
 };
 
@@ -24,7 +25,25 @@ struct products {
 template <class T>
 struct mirrored : products<T, true> {
   T one(i64 t, i64 r) const { return this->y[t + r * this->row]; }
+  i64 next_row() const { return 0; }
   const T* neighbours(i64 t, i64) const { return this->x + t; }
+};
+
+// Either of them where the neighbours are stored by phases.
+template <class Terms>
+struct by_phases : Terms {
+  using plain = Terms;
+  const i64* places;
+
+  auto neighbours(i64 t, i64 r) const {
+    auto* first = Terms::neighbours(places[t], 0);
+    asm("" : "+r"(first));  // or the place would be added to each row's offset anew
+    return first + r * Terms::next_row();
+  }
+};
+template <class Terms>
+inline constexpr bool is_phased = requires {
+  typename Terms::plain;
 };
 
 // The first `Count` elements of a pack of W.

@@ -1,0 +1,71 @@
+// Results that lie several elements apart, side by side in packs.
+#pragma once
+
+#include "common/memory.h"
+#include "common/pack.h"
+#include "conv/correlation.h"
+
+namespace qvx::conv {
+
+// A copy of a correlation's longer operand, of the same shape, but with its rows by phases:
+// elements 0, step, 2 step, ... come first, then 1, step + 1, ... So neighbouring results find
+// theirs side by side, as without a step.
+template <class T>
+class phases {
+ public:
+  phases() = default;
+
+  // Stays empty where there is no step, where the copy would cost more than it saves, and without
+  // memory.
+  explicit phases(const correlation<T>& c) {
+    const bool in_x = c.x.length[0] > c.y.length[0];
+    const array<const T>& longer = in_x ? c.x : c.y;
+    const i64 n = longer.length[0], step = c.step[0];
+    const auto [fewer, more] = std::minmax({double(c.x.size()), double(c.y.size())});
+    if (step == 1 || double(c.z.size()) * fewer <= more || !is_dense(longer)) return;
+
+    const i64 least = n / step, rest = n % step;  // elements of a phase; phases with one more
+    const auto begin = [=](i64 phase) { return phase * least + std::min(phase, rest); };
+    const i64 shorter = std::min(c.x.length[0], c.y.length[0]);
+    elements_ = lasting<T>(longer.size());
+    places_ = lasting<i64>(shorter);
+    if (!*this) return;
+
+    for (i64 row = 0; row < longer.size(); row += n) {
+      const T* const from = longer.first + row;
+      T* const to = elements_.get() + row;
+      i64 done = 0;
+      if constexpr (!is_complex<T>)  // every second element is the usual case
+        for (; step == 2 && done <= n - 2 * width<T>; done += 2 * width<T>) {
+          const auto a = load(from + done), b = load(from + done + width<T>);
+          store(to + done / 2, even_places(a, b));
+          store(to + begin(1) + done / 2, odd_places(a, b));
+        }
+      for (i64 phase = 0; phase < std::min(step, n); phase++)
+        copy_line(begin(phase + 1) - begin(phase) - done / step, from + done + phase, step,
+                  to + begin(phase) + done / step, 1);
+    }
+
+    // Element i of the shorter operand meets element start + i of y, or i - start of x.
+    const i64 start = in_x ? -c.start[0] : c.start[0];
+    i64 phase = start % step, turn = start / step;
+    if (phase < 0) phase += step, turn--;
+    for (i64 i = 0; i < shorter; i++) {
+      places_[i] = begin(phase) + turn;
+      if (++phase == step) phase = 0, turn++;
+    }
+  }
+
+  explicit operator bool() const { return elements_ && places_; }
+  const T* first() const { return elements_.get(); }
+
+  // For each element of the shorter operand, where in a row its partner for result 0 is. Those of
+  // further results follow, in x backwards.
+  const i64* places() const { return places_.get(); }
+
+ private:
+  lasting<T> elements_;
+  lasting<i64> places_;
+};
+
+}  // namespace qvx::conv
