@@ -8,16 +8,16 @@
 // registers of real parts beside registers of imaginary parts.
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <bit>
+#include <numeric>
 
 #include "common/unroll.h"
 #include "fft_engine/kernels/roots.h"
 
 namespace qvx::fft {
 
-constexpr int gcd(int a, int b) {
-  return b ? gcd(b, a % b) : a;
-}
 constexpr int power(int base, int exponent, int modulus) {
   int result = 1;
   while (exponent-- > 0) result = result * base % modulus;
@@ -29,15 +29,31 @@ constexpr int inverse(int a, int modulus) {
   return b;
 }
 
+// The number below A B with these remainders.
+template <int A, int B>
+constexpr int chinese_remainder(int a, int b) {
+  return (a * B * inverse(B % A, A) + b * A * inverse(A % B, B)) % (A * B);
+}
+
 // How a length is taken apart: into coprime factors if there are any, else into near-equal ones.
 constexpr int first_factor(int n) {
   int coprime = 1, any = 1;
   for (int a = 2; a * a <= n; a++)
     if (n % a == 0) {
       any = a;
-      if (gcd(a, n / a) == 1) coprime = a;
+      if (std::gcd(a, n / a) == 1) coprime = a;
     }
   return coprime > 1 ? coprime : any;
+}
+
+// Complex additions of a transform, which set its time.
+constexpr int additions(int n) {
+  const int a = first_factor(n), b = n / a;
+  if (n <= 2) return 2 * (n - 1);
+  if (std::has_single_bit(unsigned(n)))
+    return additions(n / 2) + 2 * additions(n / 4) + 2 * (n - 1);
+  if (a == 1) return (n - 1) * (n + 3) / 2;
+  return a * additions(b) + b * additions(a) + (std::gcd(a, b) == 1 ? 0 : (a - 1) * (b - 1));
 }
 
 // z exp(-2 pi i K / N)
@@ -57,33 +73,6 @@ QVX_INLINE inline C rotate(C z) {
     return 8 * k / N % 4 == 1 ? (z - times_i(z)) * w.re : (z + times_i(z)) * w.re;
   else
     return z * w.re + times_i(z, w.im);
-}
-
-// Odd primes. Values n and N - n share their cosines, and their sines up to the sign.
-template <int N, class Load, class Store>
-QVX_INLINE inline void paired_dft(Load load, Store store) {
-  using C = decltype(load(constant<0>{}));
-  constexpr int pairs = (N - 1) / 2;
-  const C first = load(constant<0>{});
-  C sum[pairs], difference[pairs], total = first;
-  unroll<pairs>([&](auto j) QVX_INLINE {
-    const C a = load(constant<j + 1>{}), b = load(constant<N - 1 - j>{});
-    sum[j] = a + b;
-    difference[j] = a - b;
-    total = total + sum[j];
-  });
-  store(constant<0>{}, total);
-  unroll<pairs>([&](auto k) QVX_INLINE {
-    C even = first, odd{};
-    unroll<pairs>([&](auto j) QVX_INLINE {
-      constexpr cdouble w = constant_root((k + 1) * (j + 1), N);
-      even = even + sum[j] * w.re;
-      odd = j == 0 ? difference[j] * w.im : odd + difference[j] * w.im;
-    });
-    odd = times_i(odd);
-    store(constant<k + 1>{}, even + odd);
-    store(constant<N - 1 - k>{}, even - odd);
-  });
 }
 
 template <int N, class Load, class Store>
@@ -130,8 +119,8 @@ __attribute__((noinline)) void transform_long_array(C (&x)[N]) {
   transform_array(x);
 }
 
-// Larger primes. In the order of a generator's powers the values other than the first make a cyclic
-// convolution, that is two transforms of length N - 1.
+// Larger primes (Rader). In the order of a generator's powers the values other than the first make
+// a cyclic convolution, that is two transforms of length N - 1.
 template <int N, class Load, class Store>
 QVX_INLINE inline void cyclic_dft(Load load, Store store) {
   using C = decltype(load(constant<0>{}));
@@ -156,31 +145,154 @@ QVX_INLINE inline void cyclic_dft(Load load, Store store) {
   unroll<N - 1>([&](auto k) QVX_INLINE { store(constant<power(g, k, N)>{}, x[k]); });
 }
 
+// Harmonic k of a line, with results k and N - k as re + i im and re - i im: of real values the
+// parts of result k, of complex ones two complex numbers.
+template <class C>
+struct harmonic {
+  C re, im;
+
+  QVX_INLINE friend harmonic operator+(harmonic a, harmonic b) {
+    return {a.re + b.re, a.im + b.im};
+  }
+  QVX_INLINE friend harmonic operator-(harmonic a, harmonic b) {
+    return {a.re - b.re, a.im - b.im};
+  }
+  QVX_INLINE friend harmonic operator-(harmonic a) { return {-a.re, -a.im}; }
+  QVX_INLINE friend harmonic operator*(harmonic a, double c) { return {a.re * c, a.im * c}; }
+  QVX_INLINE friend harmonic times_i(harmonic a) { return {-a.im, a.re}; }
+  QVX_INLINE friend harmonic times_i(harmonic a, double c) { return {a.im * -c, a.re * c}; }
+  QVX_INLINE friend harmonic conj(harmonic a) { return {a.re, -a.im}; }
+};
+
+template <int N, class Load, class Store>
+QVX_INLINE inline void harmonics(Load load, Store store);
+
+// Split radix, with the values 4 n + 1 and 4 n - 1 turned opposite ways.
+template <int N, class Load, class Store>
+QVX_INLINE inline void split_radix(Load load, Store store) {
+  using C = decltype(load(constant<0>{}));
+  constexpr int half = N / 2, quarter = N / 4;
+  harmonic<C> next[quarter / 2 + 1], odd[quarter + 1];
+  harmonics<quarter>([&](auto n) QVX_INLINE { return load(constant<4 * n + 1>{}); },
+                     [&](auto k, harmonic<C> z) QVX_INLINE { next[k] = z; });
+  harmonics<quarter>([&](auto n) QVX_INLINE { return load(constant<(4 * n + N - 1) % N>{}); },
+                     [&](auto k, harmonic<C> z) QVX_INLINE {
+                       const C sum = next[k].re + z.re, difference = z.re - next[k].re;
+                       if constexpr (k == 0) {
+                         odd[0] = {sum, C{}};
+                         odd[quarter] = {C{}, difference};
+                       } else if constexpr (2 * k == quarter) {
+                         constexpr cdouble w = constant_root(k, N);
+                         odd[k] = {sum * w.re, difference * w.re};
+                       } else {
+                         const harmonic<C> a = rotate<k, N>(next[k]), b = rotate<-k, N>(z);
+                         odd[k] = a + b;
+                         odd[quarter - k] = {b.im - a.im, b.re - a.re};
+                       }
+                     });
+  harmonics<half>(
+      [&](auto n) QVX_INLINE { return load(constant<2 * n>{}); },
+      [&](auto k, harmonic<C> even) QVX_INLINE {
+        if constexpr (k == quarter) {
+          store(k, harmonic<C>{even.re, odd[k].im});
+        } else {
+          store(k, even + odd[k]);
+          store(constant<half - k>{}, harmonic<C>{even.re - odd[k].re, odd[k].im - even.im});
+        }
+      });
+}
+
+// Odd primes. Values n and N - n share their cosines, and their sines up to the sign.
+template <int N, class Load, class Store>
+QVX_INLINE inline void paired_values(Load load, Store store) {
+  using C = decltype(load(constant<0>{}));
+  constexpr int pairs = N / 2;
+  const C first = load(constant<0>{});
+  C sum[pairs], difference[pairs], total = first;
+  unroll<pairs>([&](auto j) QVX_INLINE {
+    const C a = load(constant<j + 1>{}), b = load(constant<N - 1 - j>{});
+    sum[j] = a + b;
+    difference[j] = a - b;
+    total = total + sum[j];
+  });
+  store(constant<0>{}, harmonic<C>{total, C{}});
+  unroll<pairs>([&](auto k) QVX_INLINE {
+    harmonic<C> z{first, C{}};
+    unroll<pairs>([&](auto j) QVX_INLINE {
+      constexpr cdouble w = constant_root((k + 1) * (j + 1), N);
+      z.re = z.re + sum[j] * w.re;
+      z.im = j == 0 ? difference[j] * w.im : z.im + difference[j] * w.im;
+    });
+    store(constant<k + 1>{}, z);
+  });
+}
+
+// Lengths without large primes.
+constexpr bool has_harmonics(int n) {
+  for (int prime = 29; prime <= n; prime++)
+    if (n % prime == 0 && first_factor(prime) == 1) return false;
+  return true;
+}
+
+// store(k, z) takes one harmonic of each pair k and N - k; those of 0 and N / 2 have no imaginary
+// part. They need real factors only, so complex numbers aren't multiplied by i before the end.
+template <int N, class Load, class Store>
+QVX_INLINE inline void harmonics(Load load, Store store) {
+  using C = decltype(load(constant<0>{}));
+  constexpr int A = first_factor(N), B = N / A;
+  if constexpr (N == 1) {
+    store(constant<0>{}, harmonic<C>{load(constant<0>{}), C{}});
+  } else if constexpr (N == 2) {
+    const C a = load(constant<0>{}), b = load(constant<1>{});
+    store(constant<0>{}, harmonic<C>{a + b, C{}});
+    store(constant<1>{}, harmonic<C>{a - b, C{}});
+  } else if constexpr (std::has_single_bit(unsigned(N))) {
+    split_radix<N>(load, store);
+  } else if constexpr (A == 1) {
+    paired_values<N>(load, store);
+  } else {
+    // Coprime factors (Good and Thomas): value B a + A b; the result is found by its remainders.
+    // Others (Cooley and Tukey): value a + A b, result b + B a, and rotations in between.
+    constexpr bool coprime = std::gcd(A, B) == 1;
+    constexpr auto result = [](int a, int b) {
+      return coprime ? chinese_remainder<A, B>(a, b) : b + B * a;
+    };
+    harmonic<C> part[A][B / 2 + 1];
+    unroll<A>([&](auto a) QVX_INLINE {
+      constexpr int first = coprime ? B * a : a;
+      harmonics<B>([&](auto b) QVX_INLINE { return load(constant<(first + A * b) % N>{}); },
+                   [&](auto k, harmonic<C> z)
+                       QVX_INLINE { part[a][std::min<int>(k, B - k)] = 2 * k <= B ? z : conj(z); });
+    });
+    unroll<B / 2 + 1>([&](auto b) QVX_INLINE {
+      if constexpr (2 * b % B == 0)
+        harmonics<A>([&](auto a) QVX_INLINE { return part[a][b].re; },
+                     [&](auto k, harmonic<C> z) QVX_INLINE { store(constant<result(k, b)>{}, z); });
+      else
+        small_dft<A>([&](auto a)
+                         QVX_INLINE { return rotate < coprime ? 0 : a * b, N > (part[a][b]); },
+                     [&](auto k, harmonic<C> z) QVX_INLINE { store(constant<result(k, b)>{}, z); });
+    });
+  }
+}
+
 template <int N, class Load, class Store>
 QVX_INLINE inline void small_dft(Load load, Store store) {
   using C = decltype(load(constant<0>{}));
   constexpr int A = first_factor(N), B = N / A;
-  if constexpr (N == 1) {
-    store(constant<0>{}, load(constant<0>{}));
-  } else if constexpr (N == 2) {
-    const C a = load(constant<0>{}), b = load(constant<1>{});
-    store(constant<0>{}, a + b);
-    store(constant<1>{}, a - b);
-  } else if constexpr (N == 4) {
-    const C a = load(constant<0>{}), c = load(constant<2>{});
-    const C b = load(constant<1>{}), d = load(constant<3>{});
-    const C even = a - c, odd = times_i(b - d);
-    store(constant<0>{}, (a + c) + (b + d));
-    store(constant<2>{}, (a + c) - (b + d));
-    store(constant<1>{}, even - odd);
-    store(constant<3>{}, even + odd);
+  if constexpr (has_harmonics(N)) {
+    harmonics<N>(load, [&](auto k, harmonic<C> z) QVX_INLINE {
+      if constexpr (2 * k % N == 0) {
+        store(k, z.re);
+      } else {
+        const C turned = times_i(z.im);
+        store(k, z.re + turned);
+        store(constant<N - k>{}, z.re - turned);
+      }
+    });
   } else if constexpr (A == 1) {
-    if constexpr (N < 29)
-      paired_dft<N>(load, store);
-    else
-      cyclic_dft<N>(load, store);
-  } else if constexpr (gcd(A, B) == 1) {
-    // Value B a + A b; the result is found by its remainders modulo A and B. No rotations.
+    cyclic_dft<N>(load, store);
+  } else {
     C part[A][B];
     unroll<A>([&](auto a) QVX_INLINE {
       small_dft<B>([&](auto b) QVX_INLINE { return load(constant<(B * a + A * b) % N>{}); },
@@ -188,29 +300,8 @@ QVX_INLINE inline void small_dft(Load load, Store store) {
     });
     unroll<B>([&](auto b) QVX_INLINE {
       small_dft<A>([&](auto a) QVX_INLINE { return part[a][b]; },
-                   [&](auto k, C z) QVX_INLINE {
-                     constexpr int from_a = k * B * inverse(B % A, A);
-                     constexpr int from_b = b * A * inverse(A % B, B);
-                     store(constant<(from_a + from_b) % N>{}, z);
-                   });
-    });
-  } else {
-    // Value a + A b, result kb + B ka. With remainders around zero in place of 0 to A - 1 real
-    // data give exactly conjugate results.
-    C part[A][B];
-    unroll<A>([&](auto i) QVX_INLINE {
-      constexpr int a = 2 * i > A ? i - A : i;
-      small_dft<B>([&](auto b) QVX_INLINE { return load(constant<(a + A * b + N) % N>{}); },
-                   [&](auto k, C z) QVX_INLINE { part[i][k] = z; });
-    });
-    unroll<B>([&](auto i) QVX_INLINE {
-      constexpr int b = 2 * i > B ? i - B : i;
-      small_dft<A>(
-          [&](auto j) QVX_INLINE {
-            constexpr int a = 2 * j > A ? j - A : j;
-            return rotate<a * b, N>(part[j][i]);
-          },
-          [&](auto k, C z) QVX_INLINE { store(constant<(b + B * k + N) % N>{}, z); });
+                   [&](auto k, C z)
+                       QVX_INLINE { store(constant<chinese_remainder<A, B>(k, b)>{}, z); });
     });
   }
 }
