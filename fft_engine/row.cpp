@@ -11,17 +11,12 @@ namespace {
 // The factors of a row that can go stage by stage through the first cache.
 template <class R>
 factor_list factors_of_short(i64 length) {
-  // Longer rows, and their work memory, don't fit; values of rows that fill it lie in each other's
-  // places.
-  if (length >= 4096 || length * sizeof(complex<R>) % 32768 == 0) return {};
-  // The last factor is left to a codelet, which of powers of two does more than a stage could.
-  const int large = length & (length - 1) ? 1 : length < 256 ? 32 : 64;
-  factor_list factors = choose_factors(length / large, largest_row_factor);
+  if (length >= 4096) return {};  // these, and their work memory, don't fit
+  factor_list factors = choose_factors(length, largest_row_factor);
   int* const end = factors.list + factors.count;
   if (!std::all_of(factors.list, end, has_stage)) return {};
   // Fastest with the smallest factor first, unless there is one that the registers can't hold.
   if (factors.list[0] <= 16) std::reverse(factors.list, end);
-  if (large > 1) factors.list[factors.count++] = large;
   return factors.count > 1 ? factors : factor_list{};
 }
 
@@ -38,6 +33,8 @@ factor<cfloat> factor_of(cfloat w, cfloat next) {
 template <class R>
 bool row_transform<R>::init(i64 length) {
   length_ = length;
+  if (!two_steps_.init(length)) return false;
+  if (two_steps_) return true;
   if (factor_list factors = factors_of_short<R>(length); factors.count > 0) {
     factors.count--;
     last_ = factors.list[factors.count];
@@ -92,6 +89,7 @@ bool row_transform<R>::init_stages(const factor_list& factors) {
 
 template <class R>
 i64 row_transform<R>::work_size() const {
+  if (two_steps_) return length_;
   if (in_columns()) return length_ + width<R> * columns_.work_size(block_) + 8;
   return count_ > 1 ? 2 * length_ : length_;
 }
@@ -99,6 +97,7 @@ i64 row_transform<R>::work_size() const {
 template <class R>
 void row_transform<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
                            complex<R>* work) const {
+  if (two_steps_) return two_steps_.run(from, to, backward, scale, work);
   // Results of the stages alternate between two arrays and end in the work memory.
   complex<R>* const other = from == to ? work + length_ : to;
   i64 done = 1;

@@ -1,10 +1,12 @@
 // One transform of neighbouring values. Stages take factors out of its length and leave their
 // results as the neighbouring columns of a shorter transform. Short ones go stage by stage through
-// the first cache until a codelet does the rest. In long ones, one stage is followed by columns.h.
+// the first cache until a codelet does the rest, most of them in two steps. In long ones, one stage
+// is followed by columns.h.
 #pragma once
 
 #include "fft_engine/columns.h"
 #include "fft_engine/row_stage.h"
+#include "fft_engine/two_step_row.h"
 
 namespace qvx::fft {
 
@@ -14,7 +16,7 @@ class row_transform {
   // False when there was no memory.
   bool init(i64 length);
   // Whether the length is one that it can do.
-  explicit operator bool() const { return bool(twiddles_); }
+  explicit operator bool() const { return two_steps_ || twiddles_; }
 
   void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
   // Complex values of work memory.
@@ -33,6 +35,7 @@ class row_transform {
   void run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const;
 
   i64 length_ = 0;
+  two_step_row<R> two_steps_;
   int count_ = 0;
   stage stage_[most_factors];
   int last_ = 0;  // the length that a codelet does after the stages

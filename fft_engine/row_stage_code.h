@@ -1,7 +1,6 @@
 // The code of the stages. Each precision is compiled in a file of its own: it takes a while.
 #pragma once
 
-#include <algorithm>
 #include <array>
 
 #include "fft_engine/factors.h"
@@ -26,28 +25,12 @@ struct row_results {
   }
 };
 
-// Calls body(i) for packs of neighbouring values. A last one that isn't full overlaps the one
-// before.
-template <class R, class Body>
-QVX_INLINE inline void each_pack(i64 count, const Body& body) {
-  constexpr int step = width<complex<R>>;
-  for (i64 i = 0; i < count; i += step) {
-    if (step > 1) i = std::min(i, count - step);
-    body(i);
-  }
-}
-
-template <class R>
-QVX_INLINE inline complex_pack<R> load_at(const char* place) {
-  return {load(reinterpret_cast<const complex<R>*>(place))};
-}
-
 template <int Factor, bool Backward, class R>
 void run_first_stage(const complex<R>* from, complex<R>* to, i64, i64 rest,
                      const factor<complex<R>>* twiddles) {
   using results = row_results<Factor, Backward>;
   legs<Factor> leg(rest * sizeof(complex<R>));
-  each_pack<R>(rest, [&](i64 i) QVX_INLINE {
+  overlapping_packs<R>(rest, [&](i64 i) QVX_INLINE {
     const auto in = leg.from(from + i);
     complex<R>* const out = to + i * Factor;
     small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(leg.template at<k>(in)); },
@@ -67,7 +50,7 @@ void run_next_stage(const complex<R>* from, complex<R>* to, i64 done, i64 rest,
   const i64 leg = done * sizeof(complex<R>);
   legs<Factor> from_leg(rest * leg), to_leg(leg);
   for (i64 i = 0; i < rest; i++) {
-    each_pack<R>(done, [&](i64 j) QVX_INLINE {
+    overlapping_packs<R>(done, [&](i64 j) QVX_INLINE {
       const auto in = from_leg.from(from + j), out = to_leg.from(to + j);
       small_dft<Factor>([&](auto k) QVX_INLINE { return load_at<R>(from_leg.template at<k>(in)); },
                         [&](auto k, complex_pack<R> x) QVX_INLINE {

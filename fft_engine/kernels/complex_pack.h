@@ -1,6 +1,9 @@
 // Complex numbers as they lie in memory: one double complex or two single complex in a register.
 #pragma once
 
+#include <algorithm>
+
+#include "common/integers.h"
 #include "common/pack.h"
 #include "common/unroll.h"
 
@@ -22,6 +25,22 @@ struct complex_pack {
     return {exchanged(a.z) * repeated<complex<R>>(R(-c), R(c))};
   }
 };
+
+// Calls body(i) for packs of neighbouring values. A last one that isn't full overlaps the one
+// before.
+template <class R, class Body>
+QVX_INLINE inline void overlapping_packs(i64 count, const Body& body) {
+  constexpr int step = width<complex<R>>;
+  for (i64 i = 0; i < count; i += step) {
+    if (step > 1) i = std::min(i, count - step);
+    body(i);
+  }
+}
+
+template <class R>
+QVX_INLINE inline complex_pack<R> load_at(const char* place) {
+  return {load(reinterpret_cast<const complex<R>*>(place))};
+}
 
 // The same value of two lines or, in double precision, that of the first.
 template <class R>

@@ -1,0 +1,127 @@
+#include "fft_engine/two_step_row.h"
+
+#include <algorithm>
+#include <array>
+
+#include "fft_engine/factors.h"
+#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/kernels/complex_pack.h"
+#include "fft_engine/kernels/legs.h"
+#include "fft_engine/kernels/roots.h"
+#include "fft_engine/kernels/small_dft.h"
+
+namespace qvx::fft {
+namespace {
+
+constexpr int largest_step = 32;
+constexpr bool has_step(int factor) {
+  return (has_stage(factor) || factor == largest_step) && has_harmonics(factor);
+}
+
+// The columns before it stand for positive frequencies, the others for negative ones. Neither are
+// an odd number if that can be: in single precision two of them share a register.
+constexpr int first_negative(int factor) {
+  return factor % 4 == 2 ? factor / 2 + 1 : (factor + 1) / 2;
+}
+
+// Transforms the values i, i + rest, i + 2 rest, ... and leaves the results of each i in a row.
+template <int Factor, class R>
+void run_stage(const complex<R>* from, complex<R>* to, i64 rest, bool backward,
+               const planar<R>* twiddles) {
+  using C = complex_pack<R>;
+  constexpr int negative = first_negative(Factor);
+  const sign_change<complex<R>> signs(true, !backward);  // of i z, or of -i z
+  legs<Factor> leg(rest * sizeof(complex<R>));
+  overlapping_packs<R>(rest, [&](i64 i) QVX_INLINE {
+    const auto in = leg.from(from + i);
+    complex<R>* const out = to + i * Factor;
+    const auto put = [&](auto k, pack<R> z)
+                         QVX_INLINE { store_lines<R>(&out[k].re, &out[Factor + k].re, {z}); };
+    harmonics<Factor>([&](auto n) QVX_INLINE { return load_at<R>(leg.template at<n>(in)); },
+                      [&](auto k, harmonic<C> z) QVX_INLINE {
+                        constexpr int near = std::min<int>(k, Factor - k);
+                        if constexpr (k == 0) {
+                          put(k, z.re.z);
+                        } else {
+                          const planar<R> w = twiddles[near - 1];
+                          planar<R> x{z.re.z, k == near ? z.im.z : -z.im.z};
+                          if constexpr (2 * k == Factor)
+                            x = {x.re * w.re, x.re * w.im};
+                          else
+                            x = x * w;
+                          const pack<R> odd = signs(exchanged(x.im));
+                          if constexpr (near < negative) put(constant<near>{}, x.re + odd);
+                          if constexpr (Factor - near >= negative)
+                            put(constant<Factor - near>{}, x.re - odd);
+                        }
+                      });
+    twiddles += Factor / 2;
+  });
+}
+
+template <int Factor, class R>
+constexpr auto stage_or_null() -> decltype(&run_stage<1, R>) {
+  if constexpr (has_step(Factor))
+    return &run_stage<Factor, R>;
+  else
+    return nullptr;
+}
+
+}  // namespace
+
+template <class R>
+auto two_step_row<R>::stage_of(int factor) -> stage* {
+  static constexpr auto routines = []<int... I>(std::integer_sequence<int, I...>) {
+    return std::array{stage_or_null<I, R>()...};
+  }
+  (std::make_integer_sequence<int, largest_step + 1>{});
+  return routines[std::size_t(factor)];
+}
+
+template <class R>
+bool two_step_row<R>::init(i64 length) {
+  if (length > largest_step * longest_codelet || !has_harmonics(int(length))) return true;
+  for (int factor = largest_step, least = 0; factor > 1; factor--) {
+    if (length % factor || !stage_of(factor) || !codelet_of<R>(length / factor)) continue;
+    // A line takes about as long as 16 additions before the first one.
+    const int rest = int(length) / factor;
+    const int cost = factor * (additions(rest) + 16) + rest * (additions(factor) + 16);
+    if (factor_ && cost >= least) continue;
+    factor_ = factor;
+    rest_ = rest;
+    least = cost;
+  }
+  if (!factor_) return true;
+  constexpr int lanes = width<complex<R>>;
+  twiddles_ = table<planar<R>>(i64((rest_ + lanes - 1) / lanes) * (factor_ / 2));
+  if (!twiddles_) return false;
+  const roots_of_unity root(length);
+  planar<R>* next = twiddles_.get();
+  overlapping_packs<R>(rest_, [&](i64 i) {
+    for (int k = 1; k <= factor_ / 2; k++, next++)
+      for (int place = 0; place < width<R>; place++) {
+        const complex<R> w(root((i + place / 2) * k));
+        next->re[place] = w.re;
+        next->im[place] = w.im;
+      }
+  });
+  return true;
+}
+
+template <class R>
+void two_step_row<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
+                          complex<R>* work) const {
+  stage_of(factor_)(from, work, rest_, backward, twiddles_.get());
+  codelet<R>* const codelet = codelet_of<R>(rest_);
+  const i64 row = 2 * factor_, half = first_negative(factor_);
+  codelet(&work->re, row, 2, &to->re, row, 2, half, !backward, scale);
+  // Columns of negative frequencies have their first result in the last row and the others a row
+  // higher: the order of the opposite direction, from the last row up.
+  codelet(&work[half].re, row, 2, &to[(rest_ - 1) * factor_ + half].re, -row, 2, factor_ - half,
+          backward, scale);
+}
+
+template class two_step_row<float>;
+template class two_step_row<double>;
+
+}  // namespace qvx::fft

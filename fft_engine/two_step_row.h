@@ -1,0 +1,32 @@
+// One transform of neighbouring values in two steps (Cooley and Tukey): a stage takes a factor out
+// of the length, and a codelet does the columns that are left.
+//
+// Results k and -k of the stage have conjugate twiddles, so a harmonic is turned as a whole.
+#pragma once
+
+#include "fft_engine/kernels/planar.h"
+#include "fft_engine/memory.h"
+
+namespace qvx::fft {
+
+template <class R>
+class two_step_row {
+ public:
+  // False when there was no memory.
+  bool init(i64 length);
+  // Whether the length is one that it can do.
+  explicit operator bool() const { return bool(twiddles_); }
+
+  // Needs work memory for as many values.
+  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
+
+ private:
+  using stage = void(const complex<R>* from, complex<R>* to, i64 rest, bool backward,
+                     const planar<R>* twiddles);
+  static stage* stage_of(int factor);
+
+  int factor_ = 0, rest_ = 0;
+  table<planar<R>> twiddles_;
+};
+
+}  // namespace qvx::fft
