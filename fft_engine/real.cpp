@@ -53,13 +53,10 @@ void transform_pairs(const fft_dft_spec<R>& spec, const fft_reals<const R>& from
 template <class R>
 void to_spectrum(complex<R>* z, i64 h, const complex<R>* twiddles, fft_layout layout) {
   recombine_row<R, false>(z, z, h, 1, h / 2 + 1, twiddles + 1);
-  const complex<R> both = real_ends(R(2) * z[0]);
+  z[0] = real_ends(R(2) * z[0]);
   if (layout == fft_layout::ccs) {
-    z[0] = both.re;
-    z[h] = both.im;
-  } else {
-    z[0] = both;
-    if (layout == fft_layout::pack) std::rotate(&z->re + 1, &z->re + 2, &z->re + 2 * h);
+    z[h] = z[0].im;
+    z[0].im = 0;
   }
 }
 
@@ -67,17 +64,8 @@ template <class R>
 void from_spectrum(const R* spectrum, complex<R>* z, i64 h, const complex<R>* twiddles,
                    fft_layout layout) {
   const auto* from = reinterpret_cast<const complex<R>*>(spectrum);
-  complex<R> both = from[0];
-  if (layout == fft_layout::ccs) {
-    both.im = from[h].re;
-  } else if (layout == fft_layout::pack) {
-    R* const reals = &z->re;
-    if (spectrum != reals) std::copy_n(spectrum, 2 * h, reals);
-    std::rotate(reals + 1, reals + 2 * h - 1, reals + 2 * h);
-    both = z[0];
-    from = z;
-  }
-  z[0] = real_ends(both);
+  const R middle = layout == fft_layout::ccs ? from[h].re : from[0].im;
+  z[0] = real_ends(complex<R>(from[0].re, middle));
   recombine_row<R, true>(from, z, h, 1, h / 2 + 1, twiddles + 1);
 }
 
@@ -115,7 +103,7 @@ template <class R>
 bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<const R>& from,
                  const fft_reals<R>& to, i64 count, fft_layout layout, R scale) {
   const auto codelet = real_codelet_of<R>(spec.length, forward);
-  if (!codelet || (layout == fft_layout::pack && spec.length % 2 == 0)) return false;
+  if (!codelet) return false;
   codelet(from.first, from.distance, to.first, to.distance, count, layout != fft_layout::ccs,
           scale);
   return true;
@@ -127,6 +115,16 @@ template <class R>
 void fft_dft_fwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                    fft_reals<std::type_identity_t<R>> spectrum, i64 count, fft_layout layout,
                    std::type_identity_t<R> scale, void* work) {
+  const i64 n = spec.length;
+  if (layout == fft_layout::pack && n % 2 == 0)  // `perm` with value n / 2 at the end
+    return in_turn(source, spectrum, count, rows_at_once(spec, count),
+                   [&](const fft_reals<const R>& x, const fft_reals<R>& y, i64 now) {
+                     fft_dft_fwd_r(spec, x, y, now, fft_layout::perm, scale, work);
+                     for (i64 t = 0; t < now; t++) {
+                       R* const row = y.first + t * y.distance;
+                       std::rotate(row + 1, row + 2, row + n);
+                     }
+                   });
   if (run_codelet<R>(spec, true, source, spectrum, count, layout, scale)) return;
   if (spec.length % 2) {
     for (i64 t = 0; t < count; t++)
@@ -148,6 +146,18 @@ template <class R>
 void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> spectrum,
                    fft_reals<std::type_identity_t<R>> destination, i64 count, fft_layout layout,
                    std::type_identity_t<R> scale, void* work) {
+  const i64 n = spec.length;
+  if (layout == fft_layout::pack && n % 2 == 0)
+    return in_turn(spectrum, destination, count, rows_at_once(spec, count),
+                   [&](const fft_reals<const R>& x, const fft_reals<R>& y, i64 now) {
+                     for (i64 t = 0; t < now; t++) {
+                       const R* const from = x.first + t * x.distance;
+                       R* const row = y.first + t * y.distance;
+                       if (from != row) std::copy_n(from, n, row);
+                       std::rotate(row + 1, row + n - 1, row + n);
+                     }
+                     fft_dft_bwd_r<R>(spec, y, y, now, fft_layout::perm, scale, work);
+                   });
   if (run_codelet<R>(spec, false, spectrum, destination, count, layout, scale)) return;
   if (spec.length % 2) {
     for (i64 t = 0; t < count; t++)

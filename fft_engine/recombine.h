@@ -30,11 +30,16 @@ QVX_INLINE inline __m128 mirrored(__m128 z) {
   return _mm_xor_ps(_mm_shuffle_ps(z, z, 0x4E), _mm_setr_ps(0, -0.0f, 0, -0.0f));
 }
 
-QVX_INLINE inline __m128d product(__m128d a, __m128d b) {
-  return _mm_addsub_pd(a * _mm_movedup_pd(b), exchanged(a) * _mm_unpackhi_pd(b, b));
+// a * w, or a * conj(w). Loads spread the parts of one number for free.
+template <bool Conjugate>
+QVX_INLINE inline __m128d product(__m128d a, const cdouble* w) {
+  const __m128d re = _mm_loaddup_pd(&w->re), im = _mm_loaddup_pd(&w->im);
+  return subtract_add<double>(a * re, exchanged(a) * (Conjugate ? -im : im));
 }
-QVX_INLINE inline __m128 product(__m128 a, __m128 b) {
-  return _mm_addsub_ps(a * _mm_moveldup_ps(b), exchanged(a) * _mm_movehdup_ps(b));
+template <bool Conjugate>
+QVX_INLINE inline __m128 product(__m128 a, const cfloat* w) {
+  const __m128 two = load(w), re = _mm_moveldup_ps(two), im = _mm_movehdup_ps(two);
+  return subtract_add<float>(a * re, exchanged(a) * (Conjugate ? -im : im));
 }
 
 // Between value 0 of Z and the real values 0 and h of X, kept as one complex number.
@@ -49,13 +54,12 @@ template <class R, bool Backward>
 QVX_INLINE inline void recombine_row(const complex<R>* from, complex<R>* to, i64 h, i64 first,
                                      i64 end, const complex<R>* w) {
   constexpr int step = width<complex<R>>;
-  const pack<R> signs = repeated<complex<R>>(R(1), R(Backward ? -1 : 1));
   // Both ends move towards the middle, where packs would overlap.
   const i64 stop = std::min(end - step, (h + 1 - 2 * step) >> 1);
   i64 k = first;
   for (i64 last = h + 1 - step - k; k <= stop; k += step, last -= step, w += step) {
     const pack<R> a = load(from + k), b = mirrored(load(from + last));
-    const pack<R> even = a + b, odd = product(a - b, load(w) * signs);
+    const pack<R> even = a + b, odd = product<Backward>(a - b, w);
     store(to + k, pack<R>(even + odd));
     store(to + last, mirrored(even - odd));
   }

@@ -1,5 +1,5 @@
-// Whole real transforms of lengths up to 32, of 64 and of odd ones in between, many lines in one
-// call, as codelets.h has them for complex data.
+// Whole real transforms of lengths up to 32, of odd ones up to 63 and of a few up to 256, many
+// lines in one call, as codelets.h has them for complex data.
 //
 // Source and destination are the same lines or don't overlap.
 #pragma once
@@ -11,7 +11,7 @@
 
 namespace qvx::fft {
 
-inline constexpr int longest_real_codelet = 64;
+inline constexpr int longest_real_codelet = 256;
 
 // Neighbouring reals and their spectra: half spectra, or packed with the real value n / 2 in place
 // of the imaginary part of value 0 (`perm`). A result has the same bits however many lines a call
@@ -31,7 +31,8 @@ template <class R>
 real_codelet<R>* real_codelet_of(i64 length, bool forward) {
   const auto n = std::size_t(length);
   if (n <= 32) return real_codelets<R, 1, 32>::list[forward][n - 1];
-  return n <= longest_real_codelet ? real_codelets<R, 33, 64>::list[forward][n - 33] : nullptr;
+  if (n <= 64) return real_codelets<R, 33, 64>::list[forward][n - 33];
+  return n <= longest_real_codelet ? real_codelets<R, 65, 256>::list[forward][n - 65] : nullptr;
 }
 
 }  // namespace qvx::fft

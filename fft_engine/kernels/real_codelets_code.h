@@ -2,6 +2,7 @@
 #pragma once
 
 #include "fft_engine/kernels/complex_pack.h"
+#include "fft_engine/kernels/planar.h"
 #include "fft_engine/kernels/real_codelets.h"
 #include "fft_engine/kernels/small_dft.h"
 
@@ -22,19 +23,22 @@ QVX_INLINE inline void store_real(float* line, float* next, complex_pack<float> 
   _mm_store_ss(line, x.z);
 }
 
-// (re, re), (im, im), (re, 0) and (re, -im).
-QVX_INLINE inline complex_pack<double> real_parts(complex_pack<double> x) {
-  return {_mm_movedup_pd(x.z)};
+// (a.re, b.re) and (a.im, b.im).
+QVX_INLINE inline complex_pack<double> real_parts(complex_pack<double> a, complex_pack<double> b) {
+  return {_mm_unpacklo_pd(a.z, b.z)};
 }
-QVX_INLINE inline complex_pack<float> real_parts(complex_pack<float> x) {
-  return {_mm_moveldup_ps(x.z)};
+QVX_INLINE inline complex_pack<float> real_parts(complex_pack<float> a, complex_pack<float> b) {
+  return {_mm_blend_ps(a.z, _mm_moveldup_ps(b.z), 0b1010)};
 }
-QVX_INLINE inline complex_pack<double> imaginary_parts(complex_pack<double> x) {
-  return {_mm_unpackhi_pd(x.z, x.z)};
+QVX_INLINE inline complex_pack<double> imaginary_parts(complex_pack<double> a,
+                                                       complex_pack<double> b) {
+  return {_mm_unpackhi_pd(a.z, b.z)};
 }
-QVX_INLINE inline complex_pack<float> imaginary_parts(complex_pack<float> x) {
-  return {_mm_movehdup_ps(x.z)};
+QVX_INLINE inline complex_pack<float> imaginary_parts(complex_pack<float> a,
+                                                      complex_pack<float> b) {
+  return {_mm_blend_ps(_mm_movehdup_ps(a.z), b.z, 0b1010)};
 }
+// (re, 0) and (re, -im).
 QVX_INLINE inline complex_pack<double> without_imaginary(complex_pack<double> x) {
   return {_mm_move_sd(_mm_setzero_pd(), x.z)};
 }
@@ -63,66 +67,157 @@ struct real_lines {
   QVX_INLINE void put(int place, complex_pack<R> x, pack<R> factor) const {
     store_lines<R>(to + place, next_to + place, {x.z * factor});
   }
+  // The real values 0 and n / 2.
+  QVX_INLINE void put_ends(int n, complex_pack<R> ends) const {
+    if (perm) return put(0, ends, scale);
+    put(0, without_imaginary(ends), scale);
+    put(n, without_imaginary(imaginary_parts(ends, ends)), scale);
+  }
   QVX_INLINE void put_real(int place, complex_pack<R> x) const {
     store_real(to + place, next_to + place, {x.z * scale});
   }
 };
 
-// Even lengths. With Z the spectrum of the h pairs x[0] + i x[1], x[2] + i x[3], ..., that of the n
-// reals x is
+// Even lengths, as transforms of h = N / 2 pairs. The parts of a pair's harmonic are those of E and
+// O, the spectra of the even and the odd reals, and
 //
-//   X[k] = (Z[k] + conj Z[h-k]) / 2 + w (Z[k] - conj Z[h-k]) / 2,   w = -i exp(-2 pi i k / n),
-//
-// and the same with the conjugate of w leads from 2 X back to Z. This does both for k and h - k,
-// without the halves.
-template <int K, int N, bool Forward, class R>
-QVX_INLINE inline void recombine(complex_pack<R>& a, complex_pack<R>& b) {
-  constexpr cdouble w = constant_root(4 * K + N, 4 * N);
-  const complex_pack<R> mirrored = conj(b), even = a + mirrored, difference = a - mirrored;
-  const complex_pack<R> odd = difference * w.re + times_i(difference, Forward ? w.im : -w.im);
-  a = even + odd;
-  b = conj(even - odd);
-}
-
+//   X[k] = E[k] + w^k O[k],   X[h-k] = conj(E[k] - w^k O[k]),   w = exp(-2 pi i / N).
 template <int N, class R>
 QVX_INLINE inline void to_spectrum(const real_lines<R>& x) {
   constexpr int h = N / 2;
-  complex_pack<R> z[h];
-  small_dft<h>([&](auto n) QVX_INLINE { return x.get(2 * n); },
-               [&](auto k, complex_pack<R> value) QVX_INLINE { z[k] = value; });
-  const complex_pack<R> ends = real_parts(z[0]) + conj(imaginary_parts(z[0]));  // values 0 and h
-  if (x.perm) {
-    x.put(0, ends, x.scale);
-  } else {
-    x.put(0, without_imaginary(ends), x.scale);
-    x.put(N, without_imaginary(imaginary_parts(ends)), x.scale);
-  }
-  const pack<R> half = x.scale * R(0.5);
-  unroll<(h - 1) / 2>([&](auto i) QVX_INLINE {
-    constexpr int k = i + 1;
-    recombine<k, N, true>(z[k], z[h - k]);
-    x.put(2 * k, z[k], half);
-    x.put(2 * (h - k), z[h - k], half);
-  });
-  if constexpr (h % 2 == 0) x.put(h, conj(z[h / 2]), x.scale);
+  harmonics<h>([&](auto n) QVX_INLINE { return x.get(2 * n); },
+               [&](auto k, harmonic<complex_pack<R>> z) QVX_INLINE {
+                 if constexpr (k == 0) {
+                   x.put_ends(N, real_parts(z.re, z.re) + conj(imaginary_parts(z.re, z.re)));
+                 } else if constexpr (2 * k == h) {
+                   x.put(h, conj(z.re), x.scale);
+                 } else {
+                   const complex_pack<R> even = real_parts(z.re, z.im);
+                   const complex_pack<R> odd = rotate<k, N>(imaginary_parts(z.re, z.im));
+                   x.put(2 * k, even + odd, x.scale);
+                   x.put(2 * (h - k), conj(even - odd), x.scale);
+                 }
+               });
+}
+
+// From the spectrum X of reals to twice that of their pairs, for k and h - k: the formula stands in
+// fft_engine/recombine.h.
+template <int K, int N, class R>
+QVX_INLINE inline void recombine(complex_pack<R>& a, complex_pack<R>& b) {
+  constexpr cdouble w = constant_root(4 * K + N, 4 * N);
+  const complex_pack<R> mirrored = conj(b), even = a + mirrored, difference = a - mirrored;
+  const complex_pack<R> odd = difference * w.re + times_i(difference, -w.im);
+  a = even + odd;
+  b = conj(even - odd);
 }
 
 template <int N, class R>
 QVX_INLINE inline void from_spectrum(const real_lines<R>& x) {
   constexpr int h = N / 2;
   complex_pack<R> z[h];
-  const complex_pack<R> first = x.get(0);
-  z[0] = real_parts(first) + conj(x.perm ? imaginary_parts(first) : real_parts(x.get(N)));
+  const complex_pack<R> first = x.get(0), middle = x.perm ? first : x.get(N);
+  z[0] = real_parts(first, first) +
+         conj(x.perm ? imaginary_parts(middle, middle) : real_parts(middle, middle));
   unroll<(h - 1) / 2>([&](auto i) QVX_INLINE {
     constexpr int k = i + 1;
     z[k] = x.get(2 * k);
     z[h - k] = x.get(2 * (h - k));
-    recombine<k, N, false>(z[k], z[h - k]);
+    recombine<k, N>(z[k], z[h - k]);
   });
   if constexpr (h % 2 == 0) z[h / 2] = conj(x.get(h)) * 2;
   small_dft<h>([&](auto n) QVX_INLINE { return z[n]; },
                [&](auto k, complex_pack<R> value)
                    QVX_INLINE { x.put((h - k) % h * 2, value, x.scale); });
+}
+
+// In single precision a line whose length is a multiple of 4 fills registers alone, with the reals
+// 4 n to 4 n + 3. From their spectra F_j, j = 0 to 3, transforms of length 4 lead to that of x:
+//
+//   X[k + m N / 4] = sum over j of (-i)^(j m) w^(j k) F_j[k],   w = exp(-2 pi i / N).
+
+// w^(j k)
+template <int K, int N>
+inline planar<float> turns_of_four() {
+  constexpr cfloat a(constant_root(K, N)), b(constant_root(2 * K, N)), c(constant_root(3 * K, N));
+  return {pack<float>{1, a.re, b.re, c.re}, pack<float>{0, a.im, b.im, c.im}};
+}
+
+// A transform of length 4, two values to a register.
+template <bool Forward>
+QVX_INLINE inline void transform_four(__m128& low, __m128& high) {
+  const __m128 sum = low + high, difference = low - high;
+  const __m128 even = _mm_movelh_ps(sum, difference);
+  const __m128 odd = _mm_shuffle_ps(sum, difference, _MM_SHUFFLE(2, 3, 3, 2));
+  const __m128 signs = Forward ? _mm_setr_ps(0, 0, 0, -0.0f) : _mm_setr_ps(0, 0, -0.0f, 0);
+  const __m128 turned = _mm_xor_ps(odd, signs);
+  low = even + turned;
+  high = even - turned;
+}
+
+template <int N>
+QVX_INLINE inline void to_spectrum_by_four(const real_lines<float>& x) {
+  constexpr int q = N / 4;
+  const auto put = [&](int k, int l, __m128 values) QVX_INLINE {
+    store_lines<float>(x.to + 2 * k, x.to + 2 * l, {values * x.scale});
+  };
+  harmonics<q>([&](auto n) QVX_INLINE { return complex_pack<float>{load(x.from + 4 * n)}; },
+               [&](auto k, harmonic<complex_pack<float>> f) QVX_INLINE {
+                 const planar<float> w = turns_of_four<k, N>();
+                 planar<float> turned{f.re.z, pack<float>{}};
+                 if constexpr (2 * k == q) turned = {f.re.z * w.re, f.re.z * w.im};
+                 if constexpr (2 * k % q != 0) turned = planar<float>{f.re.z, f.im.z} * w;
+                 __m128 near = interleave_low<4>(turned.re, turned.im);
+                 __m128 far = interleave_high<4>(turned.re, turned.im);
+                 transform_four<true>(near, far);
+                 put(k, k + q, near);
+                 if constexpr (k == 0) {
+                   const __m128 ends = interleave_low<4>(near, far);
+                   x.put_ends(N, {interleave_low<8>(ends, ends)});
+                 } else if constexpr (2 * k != q) {
+                   put(2 * q - k, q - k, conj(complex_pack<float>{far}).z);
+                 }
+               });
+}
+
+// Backward, the values re + i im and re - i im of a pair of frequencies become re - im and re + im.
+// Harmonics of these (Hartley's transform) have the results n and N / 4 - n as re - im and re + im.
+template <int N>
+QVX_INLINE inline void from_spectrum_by_four(const real_lines<float>& x) {
+  constexpr int q = N / 4;
+  complex_pack<float> f[q];
+  unroll<q / 2 + 1>([&](auto k) QVX_INLINE {
+    const auto get = [&](int k, int l)
+                         QVX_INLINE { return load_lines(x.from + 2 * k, x.from + 2 * l); };
+    __m128 near = get(k, k + q).z, far = conj(get(k ? 2 * q - k : q, q - k)).z;
+    if constexpr (k == 0) {  // values 0 and N / 2 are real
+      near = _mm_blend_ps(near, _mm_load_ss(x.from), 0b0011);
+      far = _mm_blend_ps(far, _mm_load_ss(x.from + (x.perm ? 1 : N)), 0b0011);
+    }
+    transform_four<false>(near, far);
+    const pack<float> re = even_places(near, far), im = odd_places(near, far);
+    const planar<float> w = turns_of_four<k, N>();
+    if constexpr (k == 0) {
+      f[0] = {re};
+    } else {
+      const pack<float> real = re * w.re + im * w.im, imaginary = im * w.re - re * w.im;
+      if constexpr (2 * k == q) {
+        f[k] = {real};
+      } else {
+        f[k] = {real - imaginary};
+        f[q - k] = {real + imaginary};
+      }
+    }
+  });
+  const auto put = [&](int n, __m128 values) QVX_INLINE { store(x.to + 4 * n, values * x.scale); };
+  harmonics<q>([&](auto k) QVX_INLINE { return f[k]; },
+               [&](auto n, harmonic<complex_pack<float>> z) QVX_INLINE {
+                 if constexpr (2 * n % q == 0) {
+                   put(n, z.re.z);
+                 } else {
+                   put(n, z.re.z - z.im.z);
+                   put(q - n, z.re.z + z.im.z);
+                 }
+               });
 }
 
 // Odd lengths: complex transforms without imaginary parts. In the layout `perm` the spectrum lacks
@@ -158,11 +253,16 @@ QVX_INLINE inline void from_odd_spectrum(const real_lines<R>& x) {
 template <int N, bool Forward, class R>
 void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 count, bool perm,
                       R scale) {
-  constexpr int lines = width<complex<R>>;
+  constexpr bool by_four = sizeof(R) == 4 && N % 4 == 0;
+  constexpr int lines = by_four ? 1 : width<complex<R>>;
   for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
-    if (count < lines) distance = to_distance = 0;  // the last line fills the register alone
-    const real_lines<R> x{from, from + distance, to, to + to_distance, perm, repeated<R>(scale)};
-    if constexpr (N % 2)
+    const bool two = lines == 2 && count > 1;  // or a line fills the register alone
+    const real_lines<R> x{from, two ? from + distance : from,
+                          to,   two ? to + to_distance : to,
+                          perm, repeated<R>(scale)};
+    if constexpr (by_four)
+      Forward ? to_spectrum_by_four<N>(x) : from_spectrum_by_four<N>(x);
+    else if constexpr (N % 2)
       Forward ? to_odd_spectrum<N>(x) : from_odd_spectrum<N>(x);
     else
       Forward ? to_spectrum<N>(x) : from_spectrum<N>(x);
@@ -171,7 +271,9 @@ void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 c
 
 template <int N, bool Forward, class R>
 constexpr real_codelet<R>* real_codelet_or_null() {
-  if constexpr (N % 2 || N <= 32 || N == 64)
+  constexpr bool odd = N % 2 && N < 64, usual = N == 64 || N == 100 || N == 128;
+  constexpr bool by_four = sizeof(R) == 4 && (N == 240 || N == 256);
+  if constexpr (N <= 32 || odd || usual || by_four)
     return &run_real_codelet<N, Forward, R>;
   else
     return nullptr;
