@@ -93,8 +93,7 @@ void add(const layout& l) {
 }
 
 const bool registered = [] {
-  add({"line 64", {64}});
-  add({"line 1024", {1024}});
+  for (const i64 n : {64, 100, 128, 240, 256, 1024}) add({"line " + std::to_string(n), {n}});
   add({"1024 lines 512", {512}, 1024});
   add({"strided 32", {32}, 1, 7});
   add({"strided 32 packed", {32}, 1, 7, false, dft::packed});
