@@ -1,4 +1,4 @@
-// One transform of any length, as a convolution.
+// One transform of any length, as a convolution (Bluestein).
 //
 // With n k = (n^2 + k^2 - (k - n)^2) / 2 a transform is a convolution with w^(-k^2 / 2), the
 // chirp's conjugate, between two products with the chirp w^(k^2 / 2).

@@ -1,7 +1,7 @@
 // Transforms of neighbouring columns, eight vectors of them side by side, stage by stage.
 //
 // Each stage takes one factor out of the length and leaves its results in the order that the next
-// one reads, so the last stage ends in natural order.
+// one reads, so the last stage ends in natural order (Stockham).
 #pragma once
 
 #include <algorithm>

@@ -2,6 +2,8 @@
 // ... + d1 f2 f3 ... + d0 f1 f2 f3 ..., where f0, f1, f2, ... are the factors of the length.
 #pragma once
 
+#include <bit>
+
 #include "fft_engine/factors.h"
 
 namespace qvx::fft {
@@ -17,7 +19,7 @@ class digit_order {
     const auto take = [&](int factor) {
       for (; rest % factor == 0; rest /= factor) factor_[count++] = factor;
     };
-    if (__builtin_ctzll(std::uint64_t(length)) % 2) {
+    if (std::countr_zero(std::uint64_t(length)) % 2) {
       factor_[count++] = 2;
       rest /= 2;
     }

@@ -1,4 +1,4 @@
-// Addresses of a stage's values: data + k * leg for k up to 15.
+// Addresses of the values of a transform: data + k * leg for k below Count.
 #pragma once
 
 #include <cstdint>
