@@ -43,14 +43,14 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
   if (columns && !spec.digits && n <= column_transform<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return false;
-  return n <= longest_codelet || (spec.row.init(n) && (spec.row || spec.chirp.init(n)));
+  return has_row_codelet<R>(n) || (spec.row.init(n) && (spec.row || spec.chirp.init(n)));
 }
 
 // A line in natural order.
 template <class R>
 void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
                R scale, void* work) {
-  if (spec.served <= longest_codelet)
+  if (has_row_codelet<R>(spec.served))
     run_row_codelet(spec.served, from, 1, to, 1, !backward, scale);
   else if (spec.row)
     spec.row.run(from, to, backward, scale, aligned<complex<R>>(work));
@@ -59,11 +59,12 @@ void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* 
 }
 
 template <class R>
-i64 rows_size(const fft_dft_spec<R>& spec) {
-  if (spec.served <= longest_codelet) return 0;
-  const i64 ordered = spec.digits ? padded(spec.length) : 0;
-  const i64 rest = spec.row ? spec.row.work_size() : spec.chirp.work_size();
-  return (ordered + rest) * i64(sizeof(complex<R>));
+i64 line_size(const fft_dft_spec<R>& spec) {
+  i64 values = spec.digits ? padded(spec.length) : 0;
+  if (!has_row_codelet<R>(spec.served))
+    values += spec.row ? spec.row.work_size() : spec.chirp.work_size();
+  if (spec.kind == fft_kind::real && spec.length % 2) values += padded(spec.length);
+  return values ? values * i64(sizeof(complex<R>)) + 64 : 0;
 }
 
 // Transforms neighbouring columns, `row` values from one value of a column to the next.
@@ -123,6 +124,7 @@ fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, 
     fft_dft_spec_free(made);
     return fft_status::no_memory;
   }
+  made->line_size = line_size(*made);
   *spec = made;
   return fft_status::done;
 }
@@ -151,9 +153,7 @@ bool fft_dft_takes_columns(const fft_dft_spec<R>& spec) {
 
 template <class R>
 i64 fft_dft_spec_line_size(const fft_dft_spec<R>& spec) {
-  const bool odd = spec.kind == fft_kind::real && spec.length % 2;
-  const i64 size = rows_size(spec) + (odd ? padded(spec.length) * i64(sizeof(complex<R>)) : 0);
-  return size ? size + 64 : 0;
+  return spec.line_size;
 }
 
 template <class R>

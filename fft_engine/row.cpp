@@ -95,9 +95,8 @@ i64 row_transform<R>::work_size() const {
 }
 
 template <class R>
-void row_transform<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
-                           complex<R>* work) const {
-  if (two_steps_) return two_steps_.run(from, to, backward, scale, work);
+void row_transform<R>::run_stages(const complex<R>* from, complex<R>* to, bool backward, R scale,
+                                  complex<R>* work) const {
   // Results of the stages alternate between two arrays and end in the work memory.
   complex<R>* const other = from == to ? work + length_ : to;
   i64 done = 1;

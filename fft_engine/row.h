@@ -18,7 +18,12 @@ class row_transform {
   // Whether the length is one that it can do.
   explicit operator bool() const { return two_steps_ || twiddles_; }
 
-  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
+  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const {
+    if (two_steps_)
+      two_steps_.run(from, to, backward, scale, work);
+    else
+      run_stages(from, to, backward, scale, work);
+  }
   // Complex values of work memory.
   i64 work_size() const;
 
@@ -31,6 +36,8 @@ class row_transform {
   };
 
   bool init_stages(const factor_list& factors);
+  void run_stages(const complex<R>* from, complex<R>* to, bool backward, R scale,
+                  complex<R>* work) const;
   bool in_columns() const { return bool(columns_); }
   void run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const;
 

@@ -26,6 +26,7 @@ struct fft_dft_spec {
   fft::chirp_transform<R> chirp;
   fft::digit_order digits;               // of spectra that aren't in natural order
   fft::table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
+  i64 line_size;                         // bytes of work memory for a line of neighbouring values
 };
 
 }  // namespace qvx

@@ -324,7 +324,7 @@ TYPED_TEST(slices, work_areas_are_optional) {
     });
   };
 
-  for (const integers& n : {integers{65}, {100}, {360}, {1009}, {4096}, {16, 100}, {100, 16}}) {
+  for (const integers& n : {integers{65}, {110}, {360}, {1009}, {4096}, {16, 110}, {110, 16}}) {
     SCOPED_TRACE(n[0]);
     const bool line = n.size() == 1;
     transform d(precision_of<R>, dft::complex_domain, {.lengths = n});

@@ -63,7 +63,8 @@ using precisions = testing::Types<float, double>;
 TYPED_TEST_SUITE(Fft, precisions);
 
 const std::vector<i64> lengths = [] {
-  std::vector<i64> n{89, 97, 105, 128, 243, 256, 298, 360, 1001, 1024, 1331, 2048, 2100, 4099};
+  std::vector<i64> n{89,  97,  100,  105,  128,  240,  243,  256,
+                     298, 360, 1001, 1024, 1331, 2048, 2100, 4099};
   for (i64 i = 1; i <= 70; i++) n.push_back(i);
   return n;
 }();

@@ -106,8 +106,8 @@ dft_compute_routine* routine_for(const dft_descriptor* root) {
   if (!is_alone(root) || root->committed_rank > 2 || !root->complex_spec)
     return &compute<R, Forward>;
   if (root->flags & plane) return &compute_plane<R, Forward>;
-  return root->length <= fft::longest_codelet ? &compute_short_line<R, Forward>
-                                              : &compute_line<R, Forward>;
+  return fft::has_row_codelet<R>(root->length) ? &compute_short_line<R, Forward>
+                                               : &compute_line<R, Forward>;
 }
 
 }  // namespace

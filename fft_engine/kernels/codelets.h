@@ -37,12 +37,20 @@ codelet<R>* codelet_of(i64 length) {
 }
 
 // In single precision a line that is alone would leave registers half empty. Even lengths from 4 on
-// have codelets for such a line, by whether its values are neighbours (1) and by length.
+// and two longer ones have codelets for such a line, by whether its values are neighbours (1) and
+// by length.
+inline constexpr int longest_row_codelet = 128;
 using row_codelet = void(const cfloat* from, i64 stride, cfloat* to, i64 to_stride, bool forward,
                          float scale);
-extern const std::array<row_codelet*, longest_codelet + 1> row_codelets[2];
+extern const std::array<row_codelet*, longest_row_codelet + 1> row_codelets[2];
 
-// One line of any length up to 64. Steps count complex values.
+template <class R>
+bool has_row_codelet(i64 length) {
+  return length <= longest_codelet ||
+         (sizeof(R) == 4 && length <= longest_row_codelet && row_codelets[0][std::size_t(length)]);
+}
+
+// One line, if there is a codelet for it. Steps count complex values.
 template <class R>
 QVX_INLINE inline void run_row_codelet(i64 length, const complex<R>* from, i64 stride,
                                        complex<R>* to, i64 to_stride, bool forward, R scale) {

@@ -52,9 +52,11 @@ void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, 
   // The usual lengths have code without the factor, and for neighbours.
   constexpr bool usual = N <= 16 || N == 20 || N == 24 || N == 25 || N == 30 || N == 32 || N == 64;
   if constexpr (usual && sizeof(R) == 4)
-    if (distance == 2 && to_distance == 2)
+    if (distance == 2 && to_distance == 2) {
       run(scale == 1 ? run_codelet<N, false, true, R> : run_codelet<N, true, true, R>,
           count / 2 * 2);
+      if (count == 0) return;
+    }
   run(usual && scale == 1 ? run_codelet<N, !usual, false, R> : run_codelet<N, true, false, R>,
       count);
 }

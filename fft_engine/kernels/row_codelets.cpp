@@ -61,7 +61,7 @@ void run_row(const cfloat* from, i64 stride, cfloat* to, i64 to_stride, bool for
 
 template <int N>
 constexpr row_codelet* row_codelet_or_null(bool neighbours) {
-  if constexpr (N % 2 == 0 && N > 2)
+  if constexpr ((N % 2 == 0 && N > 2 && N <= longest_codelet) || N == 100 || N == 128)
     return neighbours ? &run_row<N, true> : &run_row<N, false>;
   else
     return nullptr;
@@ -71,10 +71,10 @@ template <bool Neighbours>
 constexpr auto list = []<int... N>(std::integer_sequence<int, N...>) {
   return std::array{row_codelet_or_null<N>(Neighbours)...};
 }
-(std::make_integer_sequence<int, longest_codelet + 1>{});
+(std::make_integer_sequence<int, longest_row_codelet + 1>{});
 
 }  // namespace
 
-const std::array<row_codelet*, longest_codelet + 1> row_codelets[2] = {list<false>, list<true>};
+const std::array<row_codelet*, longest_row_codelet + 1> row_codelets[2] = {list<false>, list<true>};
 
 }  // namespace qvx::fft
