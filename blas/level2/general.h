@@ -52,15 +52,18 @@ template <class T, class Matrix>
 void add_transposed_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha,
                             const Matrix& a, bool conjugate, strided<const T> x, strided<T> y) {
   constexpr int together = is_band<Matrix> || is_complex<T> ? 4 : 8;
-  with_vectors(
-      [&](auto x) QVX_INLINE {
-        for_columns<together>(0, n, [&]<int N>(i64 j) QVX_INLINE {
-          T s[N];
-          dot_group(a, j, 0, m, x, conjugate, s);
-          for (int c = 0; c < N; c++) y[j + c] += alpha * s[c];
-        });
-      },
-      x);
+  alpha.with_packs(false, [&](const auto& scaled) QVX_INLINE {
+    with_vectors(
+        [&](auto x) QVX_INLINE {
+          for_columns<together>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+            T s[N];
+            dot_group(a, j, 0, m, x, conjugate, s);
+            for (int c = 0; c < N; c++)
+              y.template store<1>(j + c, y.template load<1>(j + c) + scaled(load<1>(&s[c])));
+          });
+        },
+        x);
+  });
 }
 
 template <class T, class Matrix>
