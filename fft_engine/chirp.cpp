@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "common/roots.h"
 #include "fft_engine/convolution.h"
-#include "fft_engine/kernels/roots.h"
 
 namespace qvx::fft {
 

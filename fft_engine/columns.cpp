@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "fft_engine/kernels/roots.h"
+#include "common/roots.h"
 
 namespace qvx::fft {
 namespace {

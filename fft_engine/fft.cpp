@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <new>
 
+#include "common/roots.h"
 #include "fft_engine/kernels/codelets.h"
-#include "fft_engine/kernels/roots.h"
 #include "fft_engine/spec.h"
 
 namespace qvx {

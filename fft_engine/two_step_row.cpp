@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <array>
 
+#include "common/roots.h"
 #include "fft_engine/factors.h"
 #include "fft_engine/kernels/codelets.h"
 #include "fft_engine/kernels/complex_pack.h"
 #include "fft_engine/kernels/legs.h"
-#include "fft_engine/kernels/roots.h"
 #include "fft_engine/kernels/small_dft.h"
 
 namespace qvx::fft {

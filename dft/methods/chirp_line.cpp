@@ -7,11 +7,11 @@
 #include <new>
 
 #include "common/memory.h"
+#include "common/roots.h"
 #include "dft/compute/node.h"
 #include "dft/compute/shares.h"
 #include "dft/methods/methods.h"
 #include "fft_engine/convolution.h"
-#include "fft_engine/kernels/roots.h"
 
 namespace qvx::dft {
 namespace {

@@ -3,9 +3,9 @@
 #include <bit>
 #include <cmath>
 
+#include "common/roots.h"
 #include "dft/export.h"
 #include "dft/methods/transpose.h"
-#include "fft_engine/kernels/roots.h"
 
 namespace qvx::dft {
 namespace {

@@ -1,9 +1,9 @@
 // Pairs of reals are complex values. The transform of these is recombined to that of the reals, a
 // share by each thread.
+#include "common/roots.h"
 #include "dft/compute/real.h"
 #include "dft/compute/shares.h"
 #include "dft/methods/methods.h"
-#include "fft_engine/kernels/roots.h"
 #include "fft_engine/recombine.h"
 
 namespace qvx::dft {
@@ -15,7 +15,7 @@ template <class R, bool Backward>
 std::int32_t recombine(const dft_descriptor* d, const complex<R>* from, complex<R>* to) {
   constexpr i64 block = 256, least_share = 8192;
   const i64 h = d->length / 2, end = h / 2 + 1;
-  const fft::roots_of_unity root(4 * d->length);
+  const roots_of_unity root(4 * d->length);
   return in_shares(d, (end + least_share - 1) / least_share, [&](i64 first_share, i64 shares) {
     complex<R> steps[block], twiddles[block];
     for (i64 i = 0; i < block; i++) steps[i] = complex<R>(root(4 * i));

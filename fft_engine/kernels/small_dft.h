@@ -13,8 +13,8 @@
 #include <bit>
 #include <numeric>
 
+#include "common/roots.h"
 #include "common/unroll.h"
-#include "fft_engine/kernels/roots.h"
 
 namespace qvx::fft {
 
@@ -90,17 +90,18 @@ constexpr int generator(int prime) {
 // generator's inverse powers, over their number.
 template <int N>
 constexpr auto cyclic_factors = [] {
+  using namespace fixed_point;
   std::array<cdouble, N - 1> factors;
-  std::array<complex<fixed>, N - 1> outer, inner;
+  std::array<complex<number>, N - 1> outer, inner;
   const int step = inverse(generator(N), N);
   for (int t = 0, x = 1; t < N - 1; t++, x = x * step % N) {
-    outer[t] = fixed_root(x, N);
-    inner[t] = fixed_root(t, N - 1);
+    outer[t] = root(x, N);
+    inner[t] = root(t, N - 1);
   }
   for (int k = 0; k < N - 1; k++) {
-    complex<fixed> sum(0);
+    complex<number> sum(0);
     for (int t = 0; t < N - 1; t++) {
-      const complex<fixed> a = outer[t], b = inner[t * k % (N - 1)];
+      const complex<number> a = outer[t], b = inner[t * k % (N - 1)];
       sum += {(product(a.re, b.re) - product(a.im, b.im)) / (N - 1),
               (product(a.re, b.im) + product(a.im, b.re)) / (N - 1)};
     }
@@ -270,7 +271,7 @@ QVX_INLINE inline void harmonics(Load load, Store store) {
                      [&](auto k, harmonic<C> z) QVX_INLINE { store(constant<result(k, b)>{}, z); });
       else
         small_dft<A>([&](auto a)
-                         QVX_INLINE { return rotate < coprime ? 0 : a * b, N > (part[a][b]); },
+                         QVX_INLINE { return rotate<(coprime ? 0 : a * b), N>(part[a][b]); },
                      [&](auto k, harmonic<C> z) QVX_INLINE { store(constant<result(k, b)>{}, z); });
     });
   }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "common/integers.h"
-#include "fft_engine/kernels/roots.h"
+#include "common/roots.h"
 #include "qvx/trig.h"
 
 namespace qvx::trig {

@@ -7,7 +7,7 @@
 #include "common/integers.h"
 #include "qvx/complex.h"
 
-namespace qvx::fft {
+namespace qvx {
 
 // exp(-2 pi i k / n) for 0 <= k < n, where octant(r) gives the cosine and sine of r / n eighths of
 // a turn.
@@ -25,29 +25,35 @@ constexpr auto reduced_root(i64 k, i64 n, const Octant& octant) {
 }
 
 // Numbers with 62 bits behind the point.
-using fixed = i64;
-constexpr fixed product(fixed a, fixed b) {
-  return fixed(__int128(a) * b >> 62);
+namespace fixed_point {
+
+using number = i64;
+
+constexpr number product(number a, number b) {
+  return number(__int128(a) * b >> 62);
 }
-constexpr cdouble rounded(complex<fixed> z) {
+constexpr cdouble rounded(complex<number> z) {
   return {double(z.re) * 0x1p-62, double(z.im) * 0x1p-62};
 }
 
 // For constants in code: both power series at once.
-constexpr complex<fixed> fixed_root(i64 k, i64 n) {
+constexpr complex<number> root(i64 k, i64 n) {
   return reduced_root(k % n, n, [n](i64 r) {
     constexpr unsigned __int128 quarter_pi = 0xC90FDAA22168C235;  // times 2^64
-    const fixed angle = fixed(quarter_pi * std::uint64_t(r) / std::uint64_t(n) >> 2);
-    fixed sums[2] = {}, term = fixed(1) << 62;
+    const number angle = number(quarter_pi * std::uint64_t(r) / std::uint64_t(n) >> 2);
+    number sums[2] = {}, term = number(1) << 62;
     for (int i = 0; term; i++) {
       sums[i % 2] += i % 4 < 2 ? term : -term;
       term = product(term, angle) / (i + 1);
     }
-    return complex<fixed>(sums[0], sums[1]);
+    return complex<number>(sums[0], sums[1]);
   });
 }
+
+}  // namespace fixed_point
+
 constexpr cdouble constant_root(i64 k, i64 n) {
-  return rounded(fixed_root(k, n));
+  return fixed_point::rounded(fixed_point::root(k, n));
 }
 static_assert(constant_root(1, 8) == cdouble(0.70710678118654752, -0.70710678118654752));
 static_assert(constant_root(1, 3) == cdouble(-0.5, -0.86602540378443865));
@@ -79,10 +85,11 @@ class roots_of_unity {
     cdouble rounded, rest;
   };
   static constexpr std::array<exact, 256> steps = [] {
+    using namespace fixed_point;
     std::array<exact, 256> table{};
-    const auto lost = [](fixed all, double kept) { return all - fixed(kept * 0x1p62); };
+    const auto lost = [](number all, double kept) { return all - number(kept * 0x1p62); };
     for (std::size_t i = 0; i < 64; i++) {
-      const complex<fixed> z = fixed_root(i64(i), 256);
+      const complex<number> z = root(i64(i), 256);
       const cdouble near = rounded(z), rest = rounded({lost(z.re, near.re), lost(z.im, near.im)});
       table[i] = {near, rest};
       for (std::size_t quarter = i + 64; quarter < 256; quarter += 64) {
@@ -96,8 +103,4 @@ class roots_of_unity {
   unsigned __int128 inverse_;  // 2^128 / n
 };
 
-}  // namespace qvx::fft
-
-namespace qvx {
-using fft::roots_of_unity;  // not only transforms need them
-}
+}  // namespace qvx
