@@ -37,8 +37,8 @@ codelet<R>* codelet_of(i64 length) {
 }
 
 // In single precision a line that is alone would leave registers half empty. Even lengths from 4 on
-// and two longer ones have codelets for such a line, by whether its values are neighbours (1) and
-// by length.
+// (above 64 the usual ones) have codelets for such a line, by whether its values are neighbours (1)
+// and by length.
 inline constexpr int longest_row_codelet = 128;
 using row_codelet = void(const cfloat* from, i64 stride, cfloat* to, i64 to_stride, bool forward,
                          float scale);
