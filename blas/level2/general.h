@@ -32,8 +32,8 @@ QVX_INLINE inline void for_columns(i64 first, i64 last, Work&& work) {
 
 // y += alpha * A * x
 template <class T, class Matrix, class Source>
-void add_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha, const Matrix& a,
-                 Source x, strided<T> y) {
+void add_matrix_times_vector(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha,
+                             const Matrix& a, Source x, strided<T> y) {
   // Few rows of a band have all columns of a large group.
   constexpr int together = (is_band<Matrix> ? 4 : 8) / (is_complex<T> ? 2 : 1);
   with_vectors(
@@ -49,8 +49,8 @@ void add_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha, con
 
 // y += alpha * A' * x, A conjugated or not
 template <class T, class Matrix>
-void add_transposed_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha,
-                            const Matrix& a, bool conjugate, strided<const T> x, strided<T> y) {
+void add_transpose_times_vector(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha,
+                                const Matrix& a, bool conjugate, strided<const T> x, strided<T> y) {
   constexpr int together = is_band<Matrix> || is_complex<T> ? 4 : 8;
   alpha.with_packs(false, [&](const auto& scaled) QVX_INLINE {
     with_vectors(
@@ -67,8 +67,8 @@ void add_transposed_product(i64 m, i64 n, const std::type_identity_t<scalar<T>>&
 }
 
 template <class T, class Matrix>
-void multiply(const char* trans, i64 m, i64 n, T alpha, const Matrix& a, const T* x, i64 incx,
-              T beta, T* y, i64 incy) {
+void matrix_times_vector(const char* trans, i64 m, i64 n, T alpha, const Matrix& a, const T* x,
+                         i64 incx, T beta, T* y, i64 incy) {
   if (m == 0 || n == 0) return;
   const bool transposed = !is_letter(trans, 'N');
   const auto from = vector_of(x, transposed ? m : n, incx);
@@ -76,22 +76,23 @@ void multiply(const char* trans, i64 m, i64 n, T alpha, const Matrix& a, const T
   scale(transposed ? n : m, beta, to);
   if (alpha == T(0)) return;
   if (transposed)
-    add_transposed_product(m, n, alpha, a, !is_letter(trans, 'T'), from, to);
+    add_transpose_times_vector(m, n, alpha, a, !is_letter(trans, 'T'), from, to);
   else
-    add_product(m, n, alpha, a, from, to);
+    add_matrix_times_vector(m, n, alpha, a, from, to);
 }
 
 template <class T>
 void gemv(const char* trans, const i64* m, const i64* n, const T* alpha, const T* a, const i64* lda,
           const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
-  multiply(trans, *m, *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta, y, *incy);
+  matrix_times_vector(trans, *m, *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta, y, *incy);
 }
 
 template <class T>
 void gbmv(const char* trans, const i64* m, const i64* n, const i64* kl, const i64* ku,
           const T* alpha, const T* a, const i64* lda, const T* x, const i64* incx, const T* beta,
           T* y, const i64* incy) {
-  multiply(trans, *m, *n, *alpha, band<const T>{a, *lda, *n, *kl, *ku}, x, *incx, *beta, y, *incy);
+  matrix_times_vector(trans, *m, *n, *alpha, band<const T>{a, *lda, *n, *kl, *ku}, x, *incx, *beta,
+                      y, *incy);
 }
 
 // Two products that share the look at A: y1 := alpha * A * x1 + beta * y1 and

@@ -164,8 +164,8 @@ QVX_INLINE inline void add_dot_group(const Matrix& a, i64 j, i64 from, i64 to, c
   finish(sums, conjugate, s);
 }
 
-// A panel: the k columns of a triangle that reach all rows, the last of an upper or the first of a
-// lower one.
+// A panel of a factorisation: the k columns of a triangle that reach all rows, the last of an upper
+// or the first of a lower one.
 struct panel {
   i64 first, last;
 

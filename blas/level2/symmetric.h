@@ -35,8 +35,8 @@ QVX_INLINE inline void add_diagonal_block(const columns<N, contiguous<const T>>&
 
 // y += alpha * (the columns first..last and their mirror images) * x
 template <class T, class Matrix>
-void add_symmetric_product(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix& a,
-                           strided<const T> from, strided<T> to) {
+void add_symmetric_times_vector(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix& a,
+                                strided<const T> from, strided<T> to) {
   const factor<T> scaled(alpha);
   constexpr int together = is_band<Matrix> && is_complex<T> ? 2 : 4;
   with_vectors(
@@ -59,27 +59,28 @@ void add_symmetric_product(bool upper, i64 n, i64 first, i64 last, T alpha, cons
 }
 
 template <class T, class Matrix>
-void multiply_symmetric(bool upper, i64 n, T alpha, const Matrix& a, const T* x, i64 incx, T beta,
-                        T* y, i64 incy) {
+void symmetric_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T* x, i64 incx,
+                            T beta, T* y, i64 incy) {
   if (n <= 0) return;
   const auto to = vector_of(y, n, incy);
   scale(n, beta, to);
   if (alpha == T(0)) return;
-  add_symmetric_product(upper, n, 0, n, alpha, a, vector_of(x, n, incx), to);
+  add_symmetric_times_vector(upper, n, 0, n, alpha, a, vector_of(x, n, incx), to);
 }
 
 template <class T>
 void symv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
           const i64* incx, const T* beta, T* y, const i64* incy) {
-  multiply_symmetric(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta,
-                     y, *incy);
+  symmetric_times_vector(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx,
+                         *beta, y, *incy);
 }
 
 template <class T>
 void spmv(const char* uplo, const i64* n, const T* alpha, const T* ap, const T* x, const i64* incx,
           const T* beta, T* y, const i64* incy) {
   const bool upper = is_letter(uplo, 'U');
-  multiply_symmetric(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta, y, *incy);
+  symmetric_times_vector(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta, y,
+                         *incy);
 }
 
 template <class T>
@@ -87,7 +88,7 @@ void sbmv(const char* uplo, const i64* n, const i64* k, const T* alpha, const T*
           const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
   const bool upper = is_letter(uplo, 'U');
   const band<const T> matrix{a, *lda, *n, upper ? 0 : *k, upper ? *k : 0};
-  multiply_symmetric(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);
+  symmetric_times_vector(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);
 }
 
 // The columns first..last (from 1) of a product, for one thread. `clear` = 1 sets the part of y to
@@ -97,8 +98,8 @@ void symv_slice(const char* uplo, const i64* n, const i64* first, const i64* las
                 const T* a, const i64* lda, const T* x, const i64* clear, T* y) {
   const bool upper = is_letter(uplo, 'U');
   if (*clear == 1) std::fill(upper ? y : y + *first - 1, upper ? y + *last : y + *n, T(0));
-  add_symmetric_product(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
-                        strided<const T>{x, 1}, strided<T>{y, 1});
+  add_symmetric_times_vector(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
+                             strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
 template <class T>
@@ -108,8 +109,8 @@ void symv_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, co
   const bool upper = is_letter(uplo, 'U');
   const panel columns(upper, *n, *k);
   scale(*n, *beta, strided<T>{y, 1});
-  add_symmetric_product(upper, *n, columns.first, columns.last, *alpha, full<const T>{a, *lda, *n},
-                        strided<const T>{x, 1}, strided<T>{y, 1});
+  add_symmetric_times_vector(upper, *n, columns.first, columns.last, *alpha,
+                             full<const T>{a, *lda, *n}, strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
 }  // namespace qvx::level2

@@ -131,7 +131,7 @@ void trmv_slice(const char* uplo, const char* trans, const char* diag, const i64
                 const i64* lda, T* x, const i64* incx, const i64* m, const T* entry) {
   const triangular_form form(uplo, trans, diag);
   const i64 others = *n - *m;
-  // Only where op(A) is upper triangular does the panel begin with the slice's own triangle.
+  // Only where op(A) is upper triangular does this part begin with the slice's own triangle.
   const bool triangle_first = form.upper != form.transposed;
   const i64 own = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
   const auto part = [&](i64 place) {
@@ -141,9 +141,9 @@ void trmv_slice(const char* uplo, const char* trans, const char* diag, const i64
   const strided<const T> source{entry + rest, 1};
   apply_triangle<false>(form, *m, part(own), slice);
   if (form.transposed)
-    add_transposed_product(others, *m, T(1), part(rest), form.conjugate, source, slice);
+    add_transpose_times_vector(others, *m, T(1), part(rest), form.conjugate, source, slice);
   else
-    add_product(*m, others, T(1), part(rest), source, slice);
+    add_matrix_times_vector(*m, others, T(1), part(rest), source, slice);
 }
 
 }  // namespace qvx::level2

@@ -83,7 +83,7 @@ template <class A, class B, class T>
 
 // The same for any number of columns.
 template <class A, class T>
-void add_product(i64 depth, const A& a, const operand<T>& b, const target<T>& to) {
+void add_strips(i64 depth, const A& a, const operand<T>& b, const target<T>& to) {
   alignas(64) cell packed[deepest * tile<T>::numbers];
   for (i64 j = 0; j < to.columns; j += tile<T>::columns) {
     const target<T> strip = to.columns_from(j, tile<T>::columns);

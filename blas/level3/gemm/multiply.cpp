@@ -71,7 +71,7 @@ void add_tiles(i64 k, const scalar<T>& alpha, const operand<T>& a, const operand
     const i64 depth = std::min(most_depth, k - l);
     each_packed_block(a.sub(0, l), depth, alpha, panels, most_rows, to,
                       [&](const packed_rows<T>& packed, const target<T>& rows) {
-                        add_product(depth, packed, b.sub(l, 0), rows);
+                        add_strips(depth, packed, b.sub(l, 0), rows);
                       });
   }
 }

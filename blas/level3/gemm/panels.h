@@ -79,7 +79,7 @@ void add_panels(i64 l, i64 depth, const A& a, const void* b, i64 whole_depth, i6
   each_b_panel<T>(to.columns, whole_depth, stride,
                   [&](auto j, auto columns, auto width, auto offset) {
                     const matrix_view<const T> panel{static_cast<const T*>(b) + offset, width, 1};
-                    add_product<A, T>(depth, a, panel.sub(l, 0), to.columns_from(j, columns));
+                    add_strips<A, T>(depth, a, panel.sub(l, 0), to.columns_from(j, columns));
                   });
 }
 
@@ -100,8 +100,8 @@ void add_block(const char*, const char* transb, const i64* m, const i64* n, cons
     if (mode == b_in_panels)
       add_panels(l, depth, panels, b, *k, *ldb, to);
     else
-      add_product(depth, panels,
-                  operand<T>(operation(transb, static_cast<const T*>(b), *ldb).sub(l, 0)), to);
+      add_strips(depth, panels,
+                 operand<T>(operation(transb, static_cast<const T*>(b), *ldb).sub(l, 0)), to);
   }
 }
 

@@ -61,20 +61,20 @@ QVX_INLINE inline V copy(V x) {
 }
 
 // sum += x * y in the register of x, with y in another one ("x") or in memory ("m").
-#define ADD_PRODUCT(place)                                                       \
+#define MULTIPLY_ADD(place)                                                      \
   if constexpr (sizeof(V{}[0]) == sizeof(float))                                 \
     asm volatile("mulps %2, %1\n addps %1, %0" : "+x"(sum), "+x"(x) : place(y)); \
   else                                                                           \
     asm volatile("mulpd %2, %1\n addpd %1, %0" : "+x"(sum), "+x"(x) : place(y))
 template <class V>
-QVX_INLINE inline void add_product(V& sum, V x, V y) {
-  ADD_PRODUCT("x");
+QVX_INLINE inline void multiply_add(V& sum, V x, V y) {
+  MULTIPLY_ADD("x");
 }
 template <class V>
-QVX_INLINE inline void add_product_with_memory(V& sum, V x, const V& y) {
-  ADD_PRODUCT("m");
+QVX_INLINE inline void multiply_add_memory(V& sum, V x, const V& y) {
+  MULTIPLY_ADD("m");
 }
-#undef ADD_PRODUCT
+#undef MULTIPLY_ADD
 
 // Packed operands: vector v or number q in step l of the next ones.
 template <class T>
@@ -109,9 +109,9 @@ QVX_INLINE inline void accumulate_step(const V* const (&a)[Vectors], const B& b,
     const V y = b(q, l);
     unroll<last>([&](auto v) QVX_INLINE {
       if constexpr (first_use) x[v] = load_again(a[v][l]);
-      add_product(sums[q][v], first_use ? copy(x[v]) : x[v], y);
+      multiply_add(sums[q][v], first_use ? copy(x[v]) : x[v], y);
     });
-    add_product_with_memory(sums[q][last], y, a[last][l]);
+    multiply_add_memory(sums[q][last], y, a[last][l]);
   });
 }
 

@@ -74,8 +74,8 @@ constexpr i64 small = std::is_same_v<T, cdouble> ? 6
 constexpr i64 shallow = 10, one_sum = 255;
 
 template <class T>
-void add_product(shape part, i64 n, i64 k, const product<T>& x, const matrix_view<T>& c,
-                 gemm::workspace& work) {
+void add_to_triangle(shape part, i64 n, i64 k, const product<T>& x, const matrix_view<T>& c,
+                     gemm::workspace& work) {
   if ((n <= small<T> && k <= one_sum) || k <= shallow)
     return add_blocks<false, T>(part, n, k, x, nullptr, c);
   gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
@@ -87,7 +87,7 @@ int gemmt(const char* uplo, const char* transa, const char* transb, i64 n, i64 k
   update<false>(uplo, n, k < 1 || alpha == T(0), beta, c, ldc, [&](shape part, const auto& to) {
     const auto x = operation(transa, a, lda), y = operation(transb, b, ldb);
     gemm::workspace work(routine_name<T>("SGEMM", "DGEMM", "CGEMM", "ZGEMM"));
-    add_product(part, n, k, product<T>{alpha, x, y}, to, work);
+    add_to_triangle(part, n, k, product<T>{alpha, x, y}, to, work);
   });
   return 0;
 }
@@ -113,7 +113,7 @@ void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, con
     const auto x = operand_of<Hermitian>(trans, a, lda), mirror = mirrored<Hermitian>(x);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CGEMM", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYRK", "CSYRK", "ZSYRK"));
-    add_product(part, n, k, product<T>{alpha, x, mirror}, to, work);
+    add_to_triangle(part, n, k, product<T>{alpha, x, mirror}, to, work);
   });
 }
 
@@ -132,7 +132,7 @@ void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T
       return add_blocks<Hermitian>(part, n, k, terms[0], &terms[1], to);
     gemm::workspace work(Hermitian ? routine_name<T>("", "", "CHER2K", "ZGEMM")
                                    : routine_name<T>("SGEMM", "DSYR2K", "CSYR2K", "ZGEMM"));
-    for (const product<T>& term : terms) add_product(part, n, k, term, to, work);
+    for (const product<T>& term : terms) add_to_triangle(part, n, k, term, to, work);
   });
 }
 

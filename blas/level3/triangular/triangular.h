@@ -41,9 +41,9 @@ struct triangular_operation {
     };
     apply_half(upper == (Task == task::solve));
     if (upper)
-      add_product(first, half, second, rest);
+      apply_rectangle(first, half, second, rest);
     else
-      add_product(second, rest, first, half);
+      apply_rectangle(second, rest, first, half);
     apply_half(upper != (Task == task::solve));
   }
 
@@ -61,7 +61,7 @@ struct triangular_operation {
     level3::apply_leaf<Task>(lower_triangle<T>{lower, order, unit, alpha}, rows, n);
   }
 
-  void add_product(i64 to, i64 rows, i64 from, i64 depth) const {
+  void apply_rectangle(i64 to, i64 rows, i64 from, i64 depth) const {
     for (i64 l = 0; l < depth; l += a.most_columns)
       for (i64 i = 0; i < rows; i += a.most_rows) {
         const i64 m = std::min(a.most_rows, rows - i), k = std::min(a.most_columns, depth - l);
