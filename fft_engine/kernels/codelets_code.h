@@ -40,25 +40,30 @@ void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, 
   }
 }
 
+// Lines of neighbours go in pairs, but for the last of an odd number.
+template <int N, bool Scaled, class R>
+void run_neighbours(const R* from, i64 stride, R* to, i64 to_stride, i64 count, bool forward,
+                    R scale) {
+  const i64 pairs = count / 2 * 2;
+  run_codelet<N, Scaled, true, R>(from, stride, 2, to, to_stride, 2, pairs, forward, scale);
+  if (count > pairs)
+    run_codelet<N, Scaled, false, R>(from + 2 * pairs, stride, 0, to + 2 * pairs, to_stride, 0, 1,
+                                     forward, scale);
+}
+
 template <int N, class R>
 void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance,
                  i64 count, bool forward, R scale) {
-  const auto run = [&](auto routine, i64 lines) {
-    routine(from, stride, distance, to, to_stride, to_distance, lines, forward, scale);
-    from += lines * distance;
-    to += lines * to_distance;
-    count -= lines;
-  };
   // The usual lengths have code without the factor, and for neighbours.
   constexpr bool usual = N <= 16 || N == 20 || N == 24 || N == 25 || N == 30 || N == 32 || N == 64;
+  const bool scaled = !usual || scale != 1;
   if constexpr (usual && sizeof(R) == 4)
     if (distance == 2 && to_distance == 2) {
-      run(scale == 1 ? run_codelet<N, false, true, R> : run_codelet<N, true, true, R>,
-          count / 2 * 2);
-      if (count == 0) return;
+      const auto run = scaled ? run_neighbours<N, true, R> : run_neighbours<N, false, R>;
+      return run(from, stride, to, to_stride, count, forward, scale);
     }
-  run(usual && scale == 1 ? run_codelet<N, !usual, false, R> : run_codelet<N, true, false, R>,
-      count);
+  const auto run = scaled ? run_codelet<N, true, false, R> : run_codelet<N, !usual, false, R>;
+  run(from, stride, distance, to, to_stride, to_distance, count, forward, scale);
 }
 
 template <int N, class R>
