@@ -83,6 +83,7 @@ bool two_step_row<R>::init(i64 length) {
   if (length > largest_step * longest_codelet || !has_harmonics(int(length))) return true;
   for (int factor = largest_step, least = 0; factor > 1; factor--) {
     if (length % factor || !stage_of(factor) || !codelet_of<R>(length / factor)) continue;
+    if (sizeof(R) == 4 && !is_usual(length / factor)) continue;  // columns are neighbours
     // A line takes about as long as 16 additions before the first one.
     const int rest = int(length) / factor;
     const int cost = factor * (additions(rest) + 16) + rest * (additions(factor) + 16);

@@ -27,6 +27,12 @@ struct codelets {
   static const std::array<codelet<R>*, Last - First + 1> list;
 };
 
+// Usual lengths have code without the factor and, in single precision, for neighbouring lines.
+constexpr bool is_usual(i64 length) {
+  return length <= 16 || length == 20 || length == 24 || length == 25 || length == 30 ||
+         length == 32 || length == 64;
+}
+
 // For lines of this length, or null.
 template <class R>
 codelet<R>* codelet_of(i64 length) {

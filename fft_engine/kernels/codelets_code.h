@@ -54,8 +54,7 @@ void run_neighbours(const R* from, i64 stride, R* to, i64 to_stride, i64 count, 
 template <int N, class R>
 void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance,
                  i64 count, bool forward, R scale) {
-  // The usual lengths have code without the factor, and for neighbours.
-  constexpr bool usual = N <= 16 || N == 20 || N == 24 || N == 25 || N == 30 || N == 32 || N == 64;
+  constexpr bool usual = is_usual(N);
   const bool scaled = !usual || scale != 1;
   if constexpr (usual && sizeof(R) == 4)
     if (distance == 2 && to_distance == 2) {
