@@ -17,14 +17,14 @@ void scale(i64 n, T beta, T* y) {
   }
   const factor<T> by_beta(beta);
   each_pack<T>(
-      n, [&](auto count, i64 i) QVX_INLINE { store<count>(y + i, by_beta * load<count>(y + i)); });
+      n, [=](auto count, i64 i) QVX_INLINE { store<count>(y + i, by_beta * load<count>(y + i)); });
 }
 
 // y += alpha*x
 template <class T>
-void add_multiple(T alpha, const T* x, i64 n, T* y) {
+QVX_INLINE inline void add_multiple(T alpha, const T* x, i64 n, T* y) {
   const factor<T> by_alpha(alpha);
-  each_pack<T>(n, [&](auto count, i64 i) QVX_INLINE {
+  each_pack<T>(n, [=](auto count, i64 i) QVX_INLINE {
     store<count>(y + i, load<count>(y + i) + by_alpha * load<count>(x + i));
   });
 }
