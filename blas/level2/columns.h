@@ -6,7 +6,7 @@
 //
 // An element of y gets its terms in the order of the columns, and a sum has one accumulator for
 // each place in a pack, whatever N, the strides and the addresses are. So results don't depend on
-// how a matrix is cut into groups of columns.
+// how a matrix is cut into groups of columns, unless it is a band.
 #pragma once
 
 #include <algorithm>
@@ -147,13 +147,10 @@ QVX_INLINE inline void sum_in_blocks(i64 rows, dot_sum<T> (&sums)[N], AddRows&& 
 template <int N, class T>
 inline void finish(const dot_sum<T> (&sums)[N], bool, T* s) {
   constexpr int count = std::min(N, width<T>);
-  if constexpr (N == 1)
-    *s = add_places(sums[0].sum);
-  else
-    for (int c = 0; c < N; c += count) {
-      const auto sum = [&](int k) { return sums[(c + k) % N].sum; };
-      store<count>(s + c, across<T>(sum(0), sum(1), sum(2), sum(3)));
-    }
+  for (int c = 0; c < N; c += count) {
+    const auto sum = [&](int k) { return sums[(c + k) % N].sum; };
+    store<count>(s + c, across<T>(sum(0), sum(1), sum(2), sum(3)));
+  }
 }
 
 template <int N, class R>
