@@ -13,6 +13,9 @@ namespace qvx::spblas::coo {
 template <int Columns, bool Mirrors, class T, class I, class B, class C>
 QVX_INLINE inline void add_product(entry_roles roles, coordinates<const T, const I> a, i64 begin,
                                    i64 end, T alpha, const B& b, const C& c) {
+  const T by_own = negates(roles.own) ? -alpha : alpha,
+          by_mirrored = negates(roles.mirrored) ? -alpha : alpha;
+  const auto conjugated = [](role r, T v) { return conjugates(r) ? conj(v) : v; };
   for (i64 e = begin; e < end;) {
     const I row = a.rows[e];
     if (!roles.which.has(i64(a.columns[e]) - row)) {
@@ -25,11 +28,11 @@ QVX_INLINE inline void add_product(entry_roles roles, coordinates<const T, const
       const I column = a.columns[e];
       if (!roles.which.has(i64(column) - row)) continue;
       const T value = a.values[e];
-      sums.add_multiple(factor<T>(alpha * value_in(roles.own, value)), b, column);
+      sums.add_multiple(factor<T>(by_own * conjugated(roles.own, value)), b, column);
       if (Mirrors && row != column) {
         row_tile<Columns, T> other;
         other.load(c, column);
-        other.add_multiple(factor<T>(alpha * value_in(roles.mirrored, value)), b, row);
+        other.add_multiple(factor<T>(by_mirrored * conjugated(roles.mirrored, value)), b, row);
         other.store(c, column);
       }
     } while (++e < end && a.rows[e] == row);
