@@ -86,10 +86,26 @@ struct block_rows {
     }
   }
 
-  // Whether each_block has any.
+  // body(constant<r>, position, column) for all blocks of two rows, one of each in turn for as long
+  // as both last: a row alone would wait for its last addition. Says whether both have any.
+  template <class Body>
+  QVX_INLINE bool each_of_two(i64 row, const Body& body) const {
+    const constant<0> upper;
+    const constant<1> lower;
+    i64 p = begin(row), q = begin(row + 1);
+    const i64 p_end = end(row), q_end = end(row + 1), both = std::min(p_end - p, q_end - q);
+    for (i64 k = 0; k < both; k++, p++, q++) body(upper, p, columns[p]), body(lower, q, columns[q]);
+    for (; p < p_end; p++) body(upper, p, columns[p]);
+    for (; q < q_end; q++) body(lower, q, columns[q]);
+    return both > 0;
+  }
+
+  // Whether each_block has any. In sorted rows it stands at one of the ends.
   QVX_INLINE bool has_blocks(i64 row, diagonals which) const {
     i64 p = begin(row);
     const i64 last = end(row);
+    if (which.all() || p >= last) return p < last;
+    if (which.has(column(last - 1) - row)) return true;
     while (p < last && !which.has(column(p) - row)) p++;
     return p < last;
   }
@@ -159,6 +175,10 @@ struct dense_operands {
 template <class T, class I>
 void add_products(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
                   T alpha, const dense_operands<T>& to);
+// The same for elements, with B and C whose columns are contiguous instead.
+template <class T, class I>
+void add_to_columns(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+                    T alpha, const dense_operands<T>& to);
 template <class T, class I>
 void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
                     T alpha, const dense_operands<T>& to);

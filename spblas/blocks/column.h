@@ -5,6 +5,25 @@
 
 namespace qvx::spblas::blocks {
 
+// body(a) with the order known to the compiler where that makes a difference.
+template <class T, class I, class Body>
+void with_known_order(const block_rows<T, I>& a, const Body& body) {
+  switch (a.order) {
+    case 2:
+      return body(a.with_order(constant<2>{}));
+    case 3:
+      return body(a.with_order(constant<3>{}));
+    case 4:
+      return body(a.with_order(constant<4>{}));
+    case 5:
+      return body(a.with_order(constant<5>{}));
+    case 6:
+      return body(a.with_order(constant<6>{}));
+    default:
+      return body(a);
+  }
+}
+
 // The sums of `Rows` rows of a block in registers. `Adjacent` are the rows' values in a column,
 // else the columns' in a row.
 template <int Rows, bool Adjacent, class T>
@@ -78,7 +97,24 @@ template <bool ByRows, class T, class I, class Order>
                                            diagonals which, bool conjugate, T alpha, const T* x,
                                            T* y) {
   const multiplier<T> by_alpha(alpha);
-  for (i64 i = first; i < last; i++) {
+  i64 i = first;
+  if constexpr (!ByRows && !std::is_same_v<Order, i64>)
+    if constexpr (int(Order{}) <= width<T>) {
+      // From memory two rows in turn come later than one after the other.
+      constexpr i64 cached = (8 << 20) / (sizeof(T) * Order{} * Order{});
+      const bool in_turn =
+          which.all() && first < last && a.end(last - 1) - a.begin(first) <= cached;
+      for (; in_turn && i + 2 <= last; i += 2) {
+        strip<int(Order{}), true, T> sums[2];
+        const bool both = a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE {
+          sums[r].add(a.block(p).data, a.order, a.order, x + (j - a.base) * a.order);
+        });
+        for (int r : {0, 1})
+          if (both || a.has_blocks(i + r, which))
+            sums[r].add_to(y + (i + r) * a.order, conjugate, by_alpha);
+      }
+    }
+  for (; i < last; i++) {
     if (!a.has_blocks(i, which)) continue;
     in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       strip<Rows, !ByRows, T> sums;

@@ -9,25 +9,6 @@
 namespace qvx::spblas {
 namespace blocks {
 
-// body(a) with the order known to the compiler where that makes a difference.
-template <class T, class I, class Body>
-void with_known_order(const block_rows<T, I>& a, const Body& body) {
-  switch (a.order) {
-    case 2:
-      return body(a.with_order(constant<2>{}));
-    case 3:
-      return body(a.with_order(constant<3>{}));
-    case 4:
-      return body(a.with_order(constant<4>{}));
-    case 5:
-      return body(a.with_order(constant<5>{}));
-    case 6:
-      return body(a.with_order(constant<6>{}));
-    default:
-      return body(a);
-  }
-}
-
 // body(constant<columns>, operands) for the tiles that B and C consist of.
 template <int Most, class T, class Body>
 void in_tiles(const dense_operands<T>& to, const Body& body) {
@@ -77,6 +58,18 @@ void add_products(const block_rows<T, I>& a, i64 first, i64 last, diagonals whic
 }
 
 template <class T, class I>
+void add_to_columns(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+                    T alpha, const dense_operands<T>& to) {
+  if (use == role::nothing) return;
+  if (negates(use)) alpha = -alpha;
+  in_blocks<2 * width<T>>(to.columns, [&](auto columns, i64 j) {
+    blocks::add_side_by_side<columns>(a.with_order(constant<1>{}), first, last, which,
+                                      conjugates(use), alpha, {to.b + j * to.ldb, to.ldb, a.base},
+                                      {to.c + j * to.ldc, to.ldc, 0});
+  });
+}
+
+template <class T, class I>
 void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
                     T alpha, const dense_operands<T>& to) {
   blocks::add<true>(a, first, last, which, use, alpha, to);
@@ -109,5 +102,7 @@ void solve_triangle(matrix_view<const T> a, i64 order, bool lower, bool unit,
 #define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                  \
   template void add_products(const block_rows<T, I>&, i64, i64, diagonals, role, T,   \
                              const dense_operands<T>&);                               \
+  template void add_to_columns(const block_rows<T, I>&, i64, i64, diagonals, role, T, \
+                               const dense_operands<T>&);                             \
   template void add_transposed(const block_rows<T, I>&, i64, i64, diagonals, role, T, \
                                const dense_operands<T>&);

@@ -98,23 +98,6 @@ QVX_INLINE inline void in_strips(Order rows, const Body& body) {
   }
 }
 
-// Elements of two rows in turn, as long as both last: few columns would leave one waiting for its
-// last addition. Says whether both have any.
-template <class Tile, class T, class I>
-QVX_INLINE inline bool add_two_rows(const block_rows<T, I, constant<1>>& a, i64 row, const T* b,
-                                    i64 ldb, Tile (&sums)[2]) {
-  const auto add = [&](int r, i64 p) QVX_INLINE {
-    sums[r].add(a.block(p), a.order, b + a.columns[p] * ldb, ldb);
-  };
-  i64 p = a.begin(row), q = a.begin(row + 1);
-  const i64 p_end = a.end(row), q_end = a.end(row + 1);
-  const i64 both = std::min(p_end - p, q_end - q);
-  for (i64 k = 0; k < both; k++) add(0, p++), add(1, q++);
-  for (; p < p_end; p++) add(0, p);
-  for (; q < q_end; q++) add(1, q);
-  return both > 0;
-}
-
 template <int Columns, class T, class I, class Order>
 [[gnu::noinline]] void add_tile_products(const block_rows<T, I, Order>& a, i64 first, i64 last,
                                          diagonals which, bool conjugate, T alpha,
@@ -126,7 +109,9 @@ template <int Columns, class T, class I, class Order>
   if constexpr (std::is_same_v<Order, constant<1>> && column_packs<Columns, T>::count <= 2)
     for (; which.all() && i + 2 <= last; i += 2) {
       tile<1, Columns, T> sums[2];
-      const bool both = add_two_rows(a, i, b, to.ldb, sums);
+      const bool both = a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE {
+        sums[r].add(a.block(p), a.order, b + j * to.ldb, to.ldb);
+      });
       for (int r : {0, 1})
         if (both || a.has_blocks(i + r, which))
           sums[r].add_to(to.c + (i + r) * to.ldc, to.ldc, conjugate, by_alpha);
@@ -139,6 +124,31 @@ template <int Columns, class T, class I, class Order>
         sums.add(a.block(p).sub(row, 0), a.order, b + j * stride, to.ldb);
       });
       sums.add_to(to.c + (i * a.order + row) * to.ldc, to.ldc, conjugate, by_alpha);
+    });
+  }
+}
+
+// Elements times a few columns that are contiguous each, as they lie.
+template <int Columns, class T, class I>
+[[gnu::noinline]] void add_side_by_side(const block_rows<T, I, constant<1>>& a, i64 first, i64 last,
+                                        diagonals which, bool conjugate, T alpha,
+                                        dense_matrix<const T, false> b, dense_matrix<T, false> c) {
+  using packs = column_packs<Columns, T>;
+  const multiplier<T> by_alpha(alpha);
+  for (i64 i = first; i < last; i++) {
+    if (!a.has_blocks(i, which)) continue;
+    row_sum<T> sums[packs::count];
+    a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
+      const split_factor<T> f = a.values[p];
+      unroll<packs::count>([&](auto k) QVX_INLINE {
+        sums[k].add(b.template load<packs::length(k)>(j, k * packs::size), f);
+      });
+    });
+    unroll<packs::count>([&](auto k) QVX_INLINE {
+      constexpr int length = packs::length(k), column = k * packs::size;
+      c.template store<length>(
+          i, column,
+          c.template load<length>(i, column) + by_alpha * joined_factors(conjugate, sums[k]));
     });
   }
 }

@@ -44,20 +44,32 @@ template <int Columns, class T>
   }
 }
 
-template <int Columns, class T>
-[[gnu::noinline]] void solve_triangle_rows(matrix_view<const T> a, i64 order, bool lower, bool unit,
-                                           T* x, i64 ldx) {
+// An upper triangle is a lower one seen from the last row.
+template <int Columns, class T, class Order>
+QVX_INLINE inline void solve_triangle_rows(matrix_view<const T> a, Order order, bool lower,
+                                           bool unit, T* x, i64 ldx) {
   using packs = column_packs<Columns, T>;
-  for (i64 k = 0; k < order; k++) {
-    const i64 i = lower ? k : order - 1 - k, known = lower ? 0 : i + 1;
-    tile<1, Columns, T> sums;
-    sums.add(a.sub(i, known), k, x + known * ldx, ldx);
+  if (!lower) {
+    a = {a.at(order - 1, order - 1), -a.row, -a.column};
+    x += (order - 1) * ldx, ldx = -ldx;
+  }
+  for (i64 i = 0; i < order; i++) {
     const pivot<T> by_diagonal(unit ? T(1) : *a.at(i, i));
+    pack<T> rest[packs::count];
+    unroll<packs::count>([&](auto c) QVX_INLINE {
+      rest[c] = load<packs::length(c)>(x + i * ldx + c * packs::size);
+    });
+    // The row just solved comes last, since it is what this one waits for.
+    for (i64 k = 0; k < i; k++) {
+      const split_factor<T> f(*a.at(i, k));
+      unroll<packs::count>([&](auto c) QVX_INLINE {
+        rest[c] -= f * load<packs::length(c)>(x + k * ldx + c * packs::size);
+      });
+    }
     unroll<packs::count>([&](auto c) QVX_INLINE {
       constexpr int length = packs::length(c);
-      T* const to = x + i * ldx + c * packs::size;
-      const pack<T> rest = load<length>(to) - sums.sum(0, c, false);
-      store<length>(to, unit ? rest : by_diagonal.divide(rest, length));
+      store<length>(x + i * ldx + c * packs::size,
+                    unit ? rest[c] : by_diagonal.divide(rest[c], length));
     });
   }
 }

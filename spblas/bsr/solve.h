@@ -1,7 +1,8 @@
 // Triangular solves with a block matrix, in place.
 #pragma once
 
-#include "spblas/blocks/blocks.h"
+#include "spblas/blocks/column.h"
+#include "spblas/blocks/triangle.h"
 
 namespace qvx::spblas::bsr {
 
@@ -19,9 +20,43 @@ struct triangular_system {
   bool lower, unit, transposed;
 };
 
+// A single right-hand side: the calls for a row would take longer than its products.
+template <bool ByRows, class T, class I, class Order>
+void solve_column(const block_rows<T, I, Order>& a, i64 rows, bool lower, bool unit, T* x) {
+  for (i64 k = 0; k < rows; k++) {
+    const i64 i = lower ? k : rows - 1 - k;
+    T* const own = x + i * a.order;
+    i64 diagonal = -1;
+    blocks::in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
+      blocks::strip<Rows, !ByRows, T> sums;
+      const T* const lines = a.values + (ByRows ? row * a.order : row);
+      for (i64 p = a.begin(i); p < a.end(i); p++) {
+        const i64 j = a.column(p), ahead = lower ? i - j : j - i;
+        if (ahead > 0)
+          sums.add(lines + p * a.order * a.order, a.order, a.order, x + j * a.order);
+        else if (ahead == 0 && diagonal < 0)
+          diagonal = p;
+      }
+      sums.add_to(own + row, false, factor<real_of<T>>(-1));
+    });
+    if (diagonal >= 0)
+      blocks::solve_triangle_rows<1>(a.block(diagonal), a.order, lower, unit, own, 1);
+  }
+}
+
 template <class T, class I>
 void solve(const block_rows<T, I>& a, i64 rows, triangular_system system,
            const dense_operands<T>& x) {
+  if (x.are_vectors() && !system.transposed) {
+    const auto solve_known = [&]<class Order>(const block_rows<T, I, Order>& known) {
+      if (a.by_rows)
+        solve_column<true>(known, rows, system.lower, system.unit, x.c);
+      else
+        solve_column<false>(known, rows, system.lower, system.unit, x.c);
+    };
+    if (a.order == 1) return solve_known(a.with_order(constant<1>{}));
+    return blocks::with_known_order(a, solve_known);
+  }
   // The blocks beside the diagonal that belong to T.
   const diagonals beside = diagonals::triangle(system.lower != system.transposed, false);
   for (i64 k = 0; k < rows; k++) {

@@ -77,14 +77,21 @@ template <class T, class I>
   };
 
   if (by_rows) return work(first, c_rows, to);
-  // Copies for a diagonal would take longer than its product.
+  // A few columns are read faster than copied, and so are all for a diagonal.
   touched_rows touched{.c = {0, c_rows}};
-  if (to.columns > 3 && name.kind != 'd') {
+  if (to.columns > (scatters || sizeof(T) == 4 ? 3 : 4) && name.kind != 'd') {
     if (!scatters) touched.b = a.find_columns(rows);
     if (scatters || name.unit()) touched.b = touched.b.with({0, rows});
     touched.steps = a.count_steps(rows);
   }
-  with_row_copies(to, touched, scatters ? c_rows : 128, work);
+  if (scatters || to.columns == 1 || touched.are_worth_copies())
+    return with_row_copies(to, touched, scatters ? c_rows : 128, work);
+  a.in_pieces(0, rows, [&](i64 from, i64 end) {
+    for (i64 j = 0; j < to.columns; j++) scale(end - from, beta, to.c + from + j * to.ldc);
+    add_to_columns(a, from, end, roles.which, roles.own, alpha, to);
+    for (i64 j = 0; name.unit() && j < to.columns; j++)
+      add_multiple(alpha, to.b + from + j * to.ldb, end - from, to.c + from + j * to.ldc);
+  });
 }
 
 }  // namespace qvx::spblas::csr
