@@ -13,6 +13,9 @@ class GemmRankOne : public testing::Test {
       entry<blas::gemmger<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "gemmger");
 };
 TYPED_TEST_SUITE(GemmRankOne, all_types);
+template <class T>
+class GemmComplexRankOne : public GemmRankOne<T> {};
+TYPED_TEST_SUITE(GemmComplexRankOne, complex_types);
 
 template <class T>
 T operation(char letter, T x) {
@@ -57,19 +60,17 @@ TYPED_TEST(GemmRankOne, RoundsByTheRule) {
 }
 
 // An alpha of one is no factor: the other part of an infinite element stays finite.
-TYPED_TEST(GemmRankOne, AnAlphaOfOneLeavesInfinities) {
+TYPED_TEST(GemmComplexRankOne, AnAlphaOfOneLeavesInfinities) {
   using T = TypeParam;
-  if constexpr (is_complex<T>) {
-    const real_of<T> infinity = std::numeric_limits<real_of<T>>::infinity();
-    const T x{1, 1}, y{infinity, 1}, one(1), zero(0);
-    const i64 n = 1;
-    T c;
-    this->call("N", "N", &n, &n, &one, &x, &n, &y, &n, &zero, &c, &n);
-    EXPECT_EQ(c, (T{infinity, infinity}));
-    entry<blas::gemm<T>>(gemm_name<T>("x", ""))("N", "N", &n, &n, &n, &one, &x, &n, &y, &n, &zero,
-                                                &c, &n);
-    EXPECT_EQ(c, (T{infinity, infinity}));
-  }
+  const real_of<T> infinity = std::numeric_limits<real_of<T>>::infinity();
+  const T x{1, 1}, y{infinity, 1}, one(1), zero(0);
+  const i64 n = 1;
+  T c;
+  this->call("N", "N", &n, &n, &one, &x, &n, &y, &n, &zero, &c, &n);
+  EXPECT_EQ(c, (T{infinity, infinity}));
+  entry<blas::gemm<T>>(gemm_name<T>("x", ""))("N", "N", &n, &n, &n, &one, &x, &n, &y, &n, &zero, &c,
+                                              &n);
+  EXPECT_EQ(c, (T{infinity, infinity}));
 }
 
 TYPED_TEST(GemmRankOne, AZeroAlphaOnlyScales) {

@@ -44,7 +44,6 @@ class strided {
 };
 
 namespace blas = signature::blas;
-using complex_types = testing::Types<cfloat, cdouble>;
 
 template <class Signature>
 Signature* level1(const std::string& name) {

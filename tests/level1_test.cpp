@@ -9,6 +9,9 @@ using namespace qvx::test;
 template <class T>
 class Level1Values : public testing::Test {};
 TYPED_TEST_SUITE(Level1Values, all_types);
+template <class T>
+class Level1ComplexValues : public testing::Test {};
+TYPED_TEST_SUITE(Level1ComplexValues, complex_types);
 
 template <class T>
 std::string with_result(const std::string& routine) {
@@ -49,12 +52,10 @@ TYPED_TEST(Level1Values, SearchesFindTheFirstPosition) {
       }
 }
 
-TYPED_TEST(Level1Values, MagnitudeOfOneNumber) {
+TYPED_TEST(Level1ComplexValues, MagnitudeOfOneNumber) {
   using T = TypeParam;
-  if constexpr (is_complex<T>) {
-    const T z = {-3, 4};
-    EXPECT_EQ(level1<blas::cabs1<T>>(std::string{letter<real_of<T>>} + "cabs1")(&z), 7);
-  }
+  const T z = {-3, 4};
+  EXPECT_EQ(level1<blas::cabs1<T>>(std::string{letter<real_of<T>>} + "cabs1")(&z), 7);
 }
 
 TYPED_TEST(Level1Values, Norms) {

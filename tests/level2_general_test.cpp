@@ -8,6 +8,9 @@ using namespace qvx::test;
 template <class T>
 class Level2General : public testing::Test {};
 TYPED_TEST_SUITE(Level2General, all_types);
+template <class T>
+class Level2Complex : public testing::Test {};
+TYPED_TEST_SUITE(Level2Complex, complex_types);
 
 // Runs y := alpha * op(A) * x + beta * y and compares all of y's memory.
 template <class T, class Run>
@@ -74,61 +77,57 @@ TYPED_TEST(Level2General, BandTimesVector) {
         }
 }
 
-TYPED_TEST(Level2General, RealMatrixTimesComplexVector) {
+TYPED_TEST(Level2Complex, RealMatrixTimesComplexVector) {
   using T = TypeParam;
-  if constexpr (is_complex<T>) {
-    using R = real_of<T>;
-    const auto gemv =
-        entry<blas::gemv<T, R>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
-    for (const auto& [m, n] : orders)
-      for (const char trans : std::string("NnTC"))
-        for (const T beta : {T(0), T(1), T{-2, 1}})
-          for (const auto& [incx, incy] : strides) {
-            const auto a = random_matrix<R>(m, n);
-            const i64 lda = m + 1;
-            const auto memory = with_padding(a, lda);
-            const T alpha{3, -1};
-            const auto op = operated(a, trans);
-            dense<T> widened{op.rows, op.columns};
-            std::copy(op.values.begin(), op.values.end(), widened.values.begin());
-            check_product(
-                widened, alpha, beta, incx, incy,
-                trans + std::to_string(m) + "x" + std::to_string(n), [&](const T* x, T* y) {
-                  gemv(&trans, &m, &n, &alpha, memory.data(), &lda, x, &incx, &beta, y, &incy);
-                });
-          }
-  }
+  using R = real_of<T>;
+  const auto gemv =
+      entry<blas::gemv<T, R>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
+  for (const auto& [m, n] : orders)
+    for (const char trans : std::string("NnTC"))
+      for (const T beta : {T(0), T(1), T{-2, 1}})
+        for (const auto& [incx, incy] : strides) {
+          const auto a = random_matrix<R>(m, n);
+          const i64 lda = m + 1;
+          const auto memory = with_padding(a, lda);
+          const T alpha{3, -1};
+          const auto op = operated(a, trans);
+          dense<T> widened{op.rows, op.columns};
+          std::copy(op.values.begin(), op.values.end(), widened.values.begin());
+          check_product(widened, alpha, beta, incx, incy,
+                        trans + std::to_string(m) + "x" + std::to_string(n), [&](const T* x, T* y) {
+                          gemv(&trans, &m, &n, &alpha, memory.data(), &lda, x, &incx, &beta, y,
+                               &incy);
+                        });
+        }
 }
 
 // Factors of one and minus one leave infinities as they are: times the zero in (1, 0) they would be
 // NaN.
-TYPED_TEST(Level2General, UnitFactorsLeaveInfinities) {
+TYPED_TEST(Level2Complex, UnitFactorsLeaveInfinities) {
   using T = TypeParam;
-  if constexpr (is_complex<T>) {
-    using R = real_of<T>;
-    const auto real_gemv =
-        entry<blas::gemv<T, R>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
-    const i64 n = 5, one = 1;
-    const R infinity = std::numeric_limits<R>::infinity();
-    const std::vector<R> real_a(n * n, R(1));
-    const std::vector<T> a(n * n, T{1, 1}), x(n, T{infinity, 1});
-    const T beta(0);
-    for (const R alpha_re : {1, -1}) {
-      const T alpha(alpha_re);
-      guarded<T> y(x), z(x);
-      const auto check = [&](guarded<T>& found, T expected, const char* what) {
-        expect_values(found, std::vector<T>(n, alpha_re * expected), what);
-      };
-      for (const char* trans : {"N", "T"}) {
-        real_gemv(trans, &n, &n, &alpha, real_a.data(), &n, x.data(), &one, &beta, y.data(), &one);
-        check(y, {infinity, R(n)}, "real gemv");
-      }
-      entry<blas::gem2v<T>>(name<T>("*gem2vc"))(&n, &n, &alpha, a.data(), &n, x.data(), &one,
-                                                x.data(), &one, &beta, y.data(), &one, z.data(),
-                                                &one);
-      check(y, {infinity, infinity}, "gem2v");
-      check(z, {infinity, -infinity}, "gem2v conjugated");
+  using R = real_of<T>;
+  const auto real_gemv =
+      entry<blas::gemv<T, R>>(sizeof(R) == 4 ? "qvx_blas_tq9_scgemv" : "qvx_blas_tq9_dzgemv");
+  const i64 n = 5, one = 1;
+  const R infinity = std::numeric_limits<R>::infinity();
+  const std::vector<R> real_a(n * n, R(1));
+  const std::vector<T> a(n * n, T{1, 1}), x(n, T{infinity, 1});
+  const T beta(0);
+  for (const R alpha_re : {1, -1}) {
+    const T alpha(alpha_re);
+    guarded<T> y(x), z(x);
+    const auto check = [&](guarded<T>& found, T expected, const char* what) {
+      expect_values(found, std::vector<T>(n, alpha_re * expected), what);
+    };
+    for (const char* trans : {"N", "T"}) {
+      real_gemv(trans, &n, &n, &alpha, real_a.data(), &n, x.data(), &one, &beta, y.data(), &one);
+      check(y, {infinity, R(n)}, "real gemv");
     }
+    entry<blas::gem2v<T>>(name<T>("*gem2vc"))(&n, &n, &alpha, a.data(), &n, x.data(), &one,
+                                              x.data(), &one, &beta, y.data(), &one, z.data(),
+                                              &one);
+    check(y, {infinity, infinity}, "gem2v");
+    check(z, {infinity, -infinity}, "gem2v conjugated");
   }
 }
 

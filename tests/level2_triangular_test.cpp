@@ -9,6 +9,9 @@ using namespace qvx::test;
 template <class T>
 class Level2Triangular : public testing::Test {};
 TYPED_TEST_SUITE(Level2Triangular, all_types);
+template <class T>
+class Level2ComplexTriangular : public testing::Test {};
+TYPED_TEST_SUITE(Level2ComplexTriangular, complex_types);
 
 // A triangle in memory and the matrix it stands for. The diagonal holds units times powers of two,
 // so that whole numbers are solved exactly; where it counts as one it holds NaNs.
@@ -104,71 +107,67 @@ TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
 }
 
 // A slice takes an infinity as the whole product does.
-TYPED_TEST(Level2Triangular, SlicesLeaveInfinities) {
+TYPED_TEST(Level2ComplexTriangular, SlicesLeaveInfinities) {
   using T = TypeParam;
-  if constexpr (is_complex<T>) {
-    const auto slice = entry<blas::trmv_in_thread<T>>(name<T>("x*trmv_in_thread"));
-    const i64 n = 8, m = 4, one = 1;
-    const real_of<T> infinity = std::numeric_limits<real_of<T>>::infinity();
-    const std::vector<T> a(n * n, T{1, 1});
-    std::vector<T> x(n, T{1, 1});
-    x[6].re = infinity;
-    for (const char trans : std::string("NT")) {
-      std::vector<T> whole = x, part(x.begin(), x.begin() + m);
-      const char uplo = trans == 'N' ? 'U' : 'L';
-      entry<blas::trmv<T>>(name<T>("x*trmv"))(&uplo, &trans, "N", &n, a.data(), &n, whole.data(),
-                                              &one);
-      slice(&uplo, &trans, "N", &n, a.data(), &n, part.data(), &one, &m, x.data());
-      for (i64 i = 0; i < m; i++) {
-        EXPECT_EQ(whole[i], (T{infinity, infinity})) << trans;
-        EXPECT_EQ(part[i], whole[i]) << trans;
-      }
+  const auto slice = entry<blas::trmv_in_thread<T>>(name<T>("x*trmv_in_thread"));
+  const i64 n = 8, m = 4, one = 1;
+  const real_of<T> infinity = std::numeric_limits<real_of<T>>::infinity();
+  const std::vector<T> a(n * n, T{1, 1});
+  std::vector<T> x(n, T{1, 1});
+  x[6].re = infinity;
+  for (const char trans : std::string("NT")) {
+    std::vector<T> whole = x, part(x.begin(), x.begin() + m);
+    const char uplo = trans == 'N' ? 'U' : 'L';
+    entry<blas::trmv<T>>(name<T>("x*trmv"))(&uplo, &trans, "N", &n, a.data(), &n, whole.data(),
+                                            &one);
+    slice(&uplo, &trans, "N", &n, a.data(), &n, part.data(), &one, &m, x.data());
+    for (i64 i = 0; i < m; i++) {
+      EXPECT_EQ(whole[i], (T{infinity, infinity})) << trans;
+      EXPECT_EQ(part[i], whole[i]) << trans;
     }
   }
 }
 
 // Quotients of complex numbers whose squares or products are out of range, also where only their
 // smaller parts are, and by zero.
-TYPED_TEST(Level2Triangular, ComplexQuotients) {
+TYPED_TEST(Level2ComplexTriangular, ComplexQuotients) {
   using T = TypeParam;
-  if constexpr (is_complex<T>) {
-    using R = real_of<T>;
-    const auto solve = entry<blas::tpmv<T>>(name<T>("*tpsv"));
-    const i64 one = 1;
-    const bool wide = sizeof(R) == 8;
-    const R large = wide ? 0x1p600 : 0x1p120f, tiny = wide ? R(0x1p-1060) : 0x1p-140f;
-    const R small = wide ? 0x1p-200 : 0x1p-30f, largest = wide ? R(0x1p1023) : 0x1p127f;
-    const R infinity = std::numeric_limits<R>::infinity();
-    const struct {
-      T a, b, x;
-    } rows[] = {{{large, large}, {large, 0}, {R(0.5), R(-0.5)}},
-                {{tiny, 0}, {tiny, 0}, {1, 0}},
-                {{0, large}, {tiny, tiny}, {0, 0}},
-                {{tiny, 0}, {0, 0}, {0, 0}},
-                {{small, 0}, {1, tiny}, {1 / small, tiny / small}},
-                {{small, 0}, {largest, 1}, {infinity, 1 / small}},
-                {{small, tiny}, {largest, 0}, {infinity, -(largest * tiny / small / small)}},
-                {{0, 2}, {4, 6}, {3, -2}},
-                {{-9, -6}, {45, 30}, {-5, 0}}};
-    for (const auto& row : rows) {
-      T x = row.b;
-      solve("U", "N", "N", &one, &row.a, &x, &one);
-      EXPECT_EQ(x, row.x) << real(row.a);
-      x = row.b;
-      const T conjugated = conj(row.a);
-      solve("L", "C", "N", &one, &conjugated, &x, &one);
-      EXPECT_EQ(x, row.x) << real(row.a);
-      const T many[2] = {row.b, row.b};
-      T quotients[2];
-      store(quotients, pivot<T>(row.a).divide(load(many), width<T>));
-      EXPECT_EQ(quotients[width<T> - 1], row.x) << real(row.a);
-    }
-    for (const T b : {T(1), T(0)}) {
-      T x = b;
-      const T zero(0);
-      solve("U", "T", "N", &one, &zero, &x, &one);
-      EXPECT_TRUE(std::isnan(x.re) && std::isnan(x.im));
-    }
+  using R = real_of<T>;
+  const auto solve = entry<blas::tpmv<T>>(name<T>("*tpsv"));
+  const i64 one = 1;
+  const bool wide = sizeof(R) == 8;
+  const R large = wide ? 0x1p600 : 0x1p120f, tiny = wide ? R(0x1p-1060) : 0x1p-140f;
+  const R small = wide ? 0x1p-200 : 0x1p-30f, largest = wide ? R(0x1p1023) : 0x1p127f;
+  const R infinity = std::numeric_limits<R>::infinity();
+  const struct {
+    T a, b, x;
+  } rows[] = {{{large, large}, {large, 0}, {R(0.5), R(-0.5)}},
+              {{tiny, 0}, {tiny, 0}, {1, 0}},
+              {{0, large}, {tiny, tiny}, {0, 0}},
+              {{tiny, 0}, {0, 0}, {0, 0}},
+              {{small, 0}, {1, tiny}, {1 / small, tiny / small}},
+              {{small, 0}, {largest, 1}, {infinity, 1 / small}},
+              {{small, tiny}, {largest, 0}, {infinity, -(largest * tiny / small / small)}},
+              {{0, 2}, {4, 6}, {3, -2}},
+              {{-9, -6}, {45, 30}, {-5, 0}}};
+  for (const auto& row : rows) {
+    T x = row.b;
+    solve("U", "N", "N", &one, &row.a, &x, &one);
+    EXPECT_EQ(x, row.x) << real(row.a);
+    x = row.b;
+    const T conjugated = conj(row.a);
+    solve("L", "C", "N", &one, &conjugated, &x, &one);
+    EXPECT_EQ(x, row.x) << real(row.a);
+    const T many[2] = {row.b, row.b};
+    T quotients[2];
+    store(quotients, pivot<T>(row.a).divide(load(many), width<T>));
+    EXPECT_EQ(quotients[width<T> - 1], row.x) << real(row.a);
+  }
+  for (const T b : {T(1), T(0)}) {
+    T x = b;
+    const T zero(0);
+    solve("U", "T", "N", &one, &zero, &x, &one);
+    EXPECT_TRUE(std::isnan(x.re) && std::isnan(x.im));
   }
 }
 

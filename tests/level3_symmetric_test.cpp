@@ -9,6 +9,12 @@ using namespace qvx::test;
 template <class T>
 class Symmetric : public testing::Test {};
 TYPED_TEST_SUITE(Symmetric, all_types);
+template <class T>
+class RealSymmetric : public testing::Test {};
+TYPED_TEST_SUITE(RealSymmetric, real_types);
+template <class T>
+class ComplexSymmetric : public testing::Test {};
+TYPED_TEST_SUITE(ComplexSymmetric, complex_types);
 
 enum class form { general, rank_k, rank_2k };
 
@@ -204,33 +210,31 @@ TYPED_TEST(Symmetric, NothingToMultiplyNeedsNoMemory) {
 }
 
 // A beta of one isn't multiplied in: an infinite part of an old value stays alone.
-TYPED_TEST(Symmetric, BetaOneLeavesInfinities) {
+TYPED_TEST(ComplexSymmetric, BetaOneLeavesInfinities) {
   using T = TypeParam;
-  if constexpr (is_complex<T>)
-    for (const routine& which : triangle_routines<T>())
-      for (const char trans : {'N', which.hermitian ? 'C' : 'T'}) {
-        const std::vector<T> a(4, T(1));
-        std::vector<T> c(4, T(1, std::numeric_limits<real_of<T>>::infinity()));
-        triangle_call<T>{which, 'U', trans, trans, 2, 1}(1, a, 2, a, 2, 1, c.data(), 2);
-        EXPECT_EQ(c[2].re, which.terms == form::rank_2k ? 3 : 2) << which.name;
-        EXPECT_TRUE(std::isinf(c[2].im)) << which.name;
-      }
+  for (const routine& which : triangle_routines<T>())
+    for (const char trans : {'N', which.hermitian ? 'C' : 'T'}) {
+      const std::vector<T> a(4, T(1));
+      std::vector<T> c(4, T(1, std::numeric_limits<real_of<T>>::infinity()));
+      triangle_call<T>{which, 'U', trans, trans, 2, 1}(1, a, 2, a, 2, 1, c.data(), 2);
+      EXPECT_EQ(c[2].re, which.terms == form::rank_2k ? 3 : 2) << which.name;
+      EXPECT_TRUE(std::isinf(c[2].im)) << which.name;
+    }
 }
 
 // Nor are the real factors of a Hermitian update multiplied in as complex ones.
-TYPED_TEST(Symmetric, RealFactorsLeaveInfinities) {
+TYPED_TEST(ComplexSymmetric, RealFactorsLeaveInfinities) {
   using T = TypeParam;
-  if constexpr (is_complex<T>)
-    for (const routine& which : triangle_routines<T>())
-      for (const i64 n : {2, 40})
-        for (const i64 k : {1, 5, 30}) {
-          if (!which.hermitian || which.terms != form::rank_k) continue;
-          std::vector<T> a(std::size_t(n * k), T(1, 1)), c(std::size_t(n * n), T(0));
-          a[0].re = std::numeric_limits<real_of<T>>::infinity();
-          triangle_call<T>{which, 'L', 'N', 'N', n, k}(2, a, n, a, n, 1, c.data(), n);
-          for (i64 i = 1; i < n; i++)
-            ASSERT_TRUE(std::isinf(c[i].re) && std::isinf(c[i].im)) << n << " " << k << " " << i;
-        }
+  for (const routine& which : triangle_routines<T>())
+    for (const i64 n : {2, 40})
+      for (const i64 k : {1, 5, 30}) {
+        if (!which.hermitian || which.terms != form::rank_k) continue;
+        std::vector<T> a(std::size_t(n * k), T(1, 1)), c(std::size_t(n * n), T(0));
+        a[0].re = std::numeric_limits<real_of<T>>::infinity();
+        triangle_call<T>{which, 'L', 'N', 'N', n, k}(2, a, n, a, n, 1, c.data(), n);
+        for (i64 i = 1; i < n; i++)
+          ASSERT_TRUE(std::isinf(c[i].re) && std::isinf(c[i].im)) << n << " " << k << " " << i;
+      }
 }
 
 // Zeros aren't skipped in either triangle or operation: next to an infinity they give NaN.
@@ -252,26 +256,21 @@ TYPED_TEST(Symmetric, ZeroTimesInfinityIsNan) {
           }
 }
 
-TYPED_TEST(Symmetric, InfiniteAlphaReachesEveryRow) {
+TYPED_TEST(RealSymmetric, InfiniteAlphaReachesEveryRow) {
   using T = TypeParam;
-  if constexpr (!is_complex<T>)
-    for (const i64 m : {1, 2, 4, 60})
-      for (const char side : {'L', 'R'}) {
-        const std::vector<T> ones(std::size_t(m * m), T(1));
-        std::vector<T> c(ones);
-        const T infinity = std::numeric_limits<T>::infinity(), one(1);
-        entry<blas::symm<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "symm")(
-            &side, "U", &m, &m, &infinity, ones.data(), &m, ones.data(), &m, &one, c.data(), &m);
-        EXPECT_EQ(c, std::vector<T>(ones.size(), infinity)) << side << m;
-      }
+  for (const i64 m : {1, 2, 4, 60})
+    for (const char side : {'L', 'R'}) {
+      const std::vector<T> ones(std::size_t(m * m), T(1));
+      std::vector<T> c(ones);
+      const T infinity = std::numeric_limits<T>::infinity(), one(1);
+      entry<blas::symm<T>>(std::string("qvx_blas_tq9_x") + letter<T> + "symm")(
+          &side, "U", &m, &m, &infinity, ones.data(), &m, ones.data(), &m, &one, c.data(), &m);
+      EXPECT_EQ(c, std::vector<T>(ones.size(), infinity)) << side << m;
+    }
 }
 
-template <class T>
-class RankKOfOrder4 : public testing::Test {};
-TYPED_TEST_SUITE(RankKOfOrder4, real_types);
-
 // The one routine that fixes the order of its sums: lanes over the steps, the first step apart.
-TYPED_TEST(RankKOfOrder4, AddsInItsOwnOrder) {
+TYPED_TEST(RealSymmetric, RankKOfOrder4AddsInItsOwnOrder) {
   using T = TypeParam;
   const routine which = {std::string("qvx_blas_tq9_") + letter<T> + "syrk_4k", form::rank_k, false};
   for (const i64 k : {1, 4, 5, 9})

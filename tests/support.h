@@ -35,6 +35,7 @@ inline constexpr char letter<cdouble> = 'z';
 
 using all_types = testing::Types<float, double, cfloat, cdouble>;
 using real_types = testing::Types<float, double>;
+using complex_types = testing::Types<cfloat, cdouble>;
 
 // Values in wider precision, for the oracles.
 template <class T>

@@ -266,7 +266,6 @@ TYPED_TEST(Xblas, SenselessArgumentsLeaveTheResult) {
 
 template <class T>
 struct XblasComplex : testing::Test {};
-using complex_types = testing::Types<cfloat, cdouble>;
 TYPED_TEST_SUITE(XblasComplex, complex_types);
 
 // An infinity times (1, 0) has no imaginary part any more.
