@@ -1,6 +1,8 @@
 // Matrices with 27 entries in a row. With 700 rows they lie in the cache, where `share` compares
 // the entries a second with those of a plain compiled loop for A*x. With 300,000 rows they lie in
-// memory.
+// memory. Rows may lie there in any order (`shuffled`).
+#include <random>
+
 #include "qvx/spblas.h"
 #include "support.h"
 
@@ -18,7 +20,7 @@ struct band {
   std::vector<T> values;
   std::vector<I> columns, begin, end;
 
-  band(i64 rows, bool lower) : rows(rows) {
+  band(i64 rows, bool lower, bool shuffled = false) : rows(rows) {
     for (i64 r = 0; r < rows; r++) {
       begin.push_back(I(values.size()));
       for (i64 c = r - row_length / (lower ? 1 : 2); c <= r + (lower ? 0 : row_length / 2); c++)
@@ -26,6 +28,10 @@ struct band {
           columns.push_back(I(c)), values.push_back(T(real_of<T>(c == r ? 2 : 0.01)));
       end.push_back(I(values.size()));
     }
+    if (!shuffled) return;
+    // Positions count from the first row's.
+    std::shuffle(begin.begin() + 1, begin.end(), std::mt19937(1));
+    std::shuffle(end.begin() + 1, end.end(), std::mt19937(1));
   }
 };
 
@@ -50,11 +56,12 @@ double plain_loop() {
 
 // call(kernel, matrix, x, y): y has a column for each right-hand side.
 template <class T, class I, class Kernel, class Call>
-void measure(const std::string& name, Kernel* kernel, bool lower, i64 columns, Call call) {
+void measure(const std::string& name, Kernel* kernel, bool lower, i64 columns, Call call,
+             bool shuffled = false) {
   for (const i64 rows : {700, 300000}) {
     if (columns > 1 && rows > 700) continue;
     const auto run_one = [=](benchmark::State& state) {
-      const band<T, I> a(rows, lower);
+      const band<T, I> a(rows, lower, shuffled);
       const std::vector<T> x(std::size_t(rows * columns), T(1));
       std::vector<T> y(std::size_t(rows * columns), T(1));
       const double entries = double(a.values.size()), vectors = 2 * sizeof(I) + 3 * sizeof(T);
@@ -64,7 +71,8 @@ void measure(const std::string& name, Kernel* kernel, bool lower, i64 columns, C
       else
         run(state, "entry/s", entries * double(columns), &plain_loop<T, I>, work);
     };
-    benchmark::RegisterBenchmark((name + "/" + std::to_string(rows)).c_str(), run_one);
+    const char* const order = shuffled ? "/shuffled/" : "/";
+    benchmark::RegisterBenchmark((name + order + std::to_string(rows)).c_str(), run_one);
   }
 }
 
@@ -99,6 +107,8 @@ void measure_all(const std::string& prefix) {
     measure<T, I>(name, entry<signature::csr::mvout_par<T, I>>(name), std::string(word) == "0nslnc",
                   1, product);
   }
+  const std::string plain = prefix + "csr0ng__c__mvout_par";
+  measure<T, I>(plain, entry<signature::csr::mvout_par<T, I>>(plain), false, 1, product, true);
   for (const char* word : {"0ng__c", "0ng__f", "0tg__c", "0nslnc"}) {
     const std::string name = prefix + "csr" + word + "__mmout_par";
     measure<T, I>(name, entry<signature::csr::mmout_par<T, I>>(name), word[2] == 's', sides,
