@@ -24,21 +24,18 @@ void check_multiply(const std::string& name, int refused) {
     for (const auto& [m, n, k] : shapes) {
       const auto a = stored<A>(letters[0], m, k, ++seed);
       const auto b = stored<T>(letters[1], k, n, seed);
-      const auto ab = product<T>(letters[0], letters[1], k, a, b, m, n);
+      const auto ab = op(letters[0], a) * op(letters[1], b);
       for (const T alpha : {T(0), T(1), T(1, -2)})
         for (const T beta : {T(0), T(1), T(2, 1)}) {
-          matrix<T> before(m, n, seed + 2), expected = before;
-          for (i64 j = 0; j < n; j++)
-            for (i64 i = 0; i < m; i++) {
-              expected(i, j) = (beta == T(0) ? T(0) : beta * before(i, j)) + alpha * ab(i, j);
-              if (beta == T(0)) before(i, j) = nan_value<T>();
-            }
+          auto before = stored<T>('N', m, n, seed + 2);
+          const auto expected = sum(alpha, ab, beta, before);
+          if (beta == T(0)) before.cells.assign(before.cells.size(), nan_value<T>());
           guarded<T> c(before.cells);
           core::refuse_requests(1, refused);
-          multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
-                   b.cells.data(), &b.ld, &beta, c.data(), &before.ld);
+          multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld,
+                   &beta, c.data(), &before.ld);
           core::refuse_requests(1, 0);
-          expect_equal(expected.cells, c, name + " " + letters + std::to_string(m));
+          expect_equal(c, expected.cells, name + " " + letters + std::to_string(m));
         }
     }
 }
@@ -53,18 +50,18 @@ TYPED_TEST(GemmComplex, WarnsOfMissingMemoryAndLeavesCForUnknownLetters) {
   const auto multiply = entry<blas::gemm<T>>(gemm_name<T>("x", "3m"));
   const i64 n = 30;
   const T one(1), zero(0);
-  const matrix<T> a(n, n, 1), before(n, n, 2);
+  const auto a = stored<T>('N', n, n, 1), before = stored<T>('N', n, n, 2);
   const auto run = [&](const char* transa, guarded<T>& c) {
     core::take_message();
     core::refuse_requests(1, 1);
-    multiply(transa, "n", &n, &n, &n, &one, a.cells.data(), &a.ld, a.cells.data(), &a.ld, &zero,
-             c.data(), &before.ld);
+    multiply(transa, "n", &n, &n, &n, &one, a.data(), &a.ld, a.data(), &a.ld, &zero, c.data(),
+             &before.ld);
     core::refuse_requests(1, 0);
     return core::take_message();
   };
   guarded<T> c(before.cells);
   EXPECT_EQ(run("R", c), "");
-  expect_equal(before.cells, c, "unknown letter");
+  expect_equal(c, before.cells, "unknown letter");
   EXPECT_EQ(run("t", c), std::string(1, char(letter<T> - 32)) + "GEMM3M");
 }
 
@@ -83,14 +80,15 @@ TYPED_TEST(GemmComplex, SplitsBlocksIntoPlanes) {
     for (const char operand : {'a', 'b'}) {
       const char operation = char(letter - 32);
       const auto x = stored<T>(operation, rows + first_row, columns + first_column, 1);
+      const auto expected = op(letter, x);
       guarded<R> planes(std::vector<R>(std::size_t(3 * rows * columns)));
       R* const re = planes.data();
       entry<blas::gemm3m_copy<T>>(gemm_name<T>("", "3m_copy") + operand + letter)(
-          rows, columns, x.cells.data(), x.ld, first_row, first_column, re, re + rows * columns,
+          rows, columns, x.data(), x.ld, first_row, first_column, re, re + rows * columns,
           re + 2 * rows * columns);
       for (i64 j = 0, at = 0; j < columns; j++)
         for (i64 i = 0; i < rows; i++, at++) {
-          const T value = element(operation, x, first_row + i, first_column + j);
+          const T value = expected(first_row + i, first_column + j);
           EXPECT_EQ(planes[at], value.re);
           EXPECT_EQ(planes[at + rows * columns], value.im);
           EXPECT_EQ(planes[at + 2 * rows * columns], value.re + value.im);
@@ -111,27 +109,27 @@ TYPED_TEST(GemmComplex, OffersTheStepsOfARealByComplexProduct) {
 
   for (const char letter : {'N', 'T', 'C'})
     for (const T alpha : {T(1), T(2, -1)}) {
-      const auto b = stored<T>(letter, m, n, 1);
+      const auto b = stored<T>(letter, m, n, 1), expected = op(letter, b);
       guarded<R> pairs(fresh(2 * n)), re(fresh(n)), im(fresh(n));
-      entry<blas::gemm1_copyb<T>>(name + "1_copyb")(&letter, &m, &n, b.cells.data(), &b.ld,
-                                                    pairs.data(), &ld, &alpha);
-      entry<blas::gemm_copyb<T>>(name + "_copyb")(&letter, &m, &n, b.cells.data(), &b.ld, re.data(),
+      entry<blas::gemm1_copyb<T>>(name + "1_copyb")(&letter, &m, &n, b.data(), &b.ld, pairs.data(),
+                                                    &ld, &alpha);
+      entry<blas::gemm_copyb<T>>(name + "_copyb")(&letter, &m, &n, b.data(), &b.ld, re.data(),
                                                   im.data(), &ld, &alpha);
       for (i64 j = 0; j < n; j++)
         for (i64 i = 0; i < ld; i++) {
-          const T value = i < m ? alpha * element(letter, b, i, j) : T(77, 77);
+          const T value = i < m ? alpha * expected(i, j) : T(77, 77);
           EXPECT_EQ(T(pairs[at(i, 2 * j)], pairs[at(i, 2 * j + 1)]), value);
           EXPECT_EQ(T(re[at(i, j)], im[at(i, j)]), value);
         }
     }
 
   for (const T beta : {T(0), T(1), T(2, 1)}) {
-    const matrix<T> old(m, n, 1);
-    const matrix<R> re(m, n, 2), im(m, n, 3);
-    matrix<R> pairs(m, 2 * n, 4);
+    const auto old = stored<T>('N', m, n, 1);
+    const auto re = stored<R>('N', m, n, 2), im = stored<R>('N', m, n, 3);
+    auto pairs = stored<R>('N', m, 2 * n, 4);
     for (i64 j = 0; j < n; j++)
       for (i64 i = 0; i < m; i++) pairs(i, 2 * j) = re(i, j), pairs(i, 2 * j + 1) = im(i, j);
-    matrix<T> expected = old, start = old;
+    auto expected = old, start = old;
     // One keeps an infinity beside a number, zero reads nothing.
     if (beta == T(1)) expected(0, 0) = start(0, 0) = {infinity, 1};
     for (i64 j = 0; j < n; j++)
@@ -141,25 +139,25 @@ TYPED_TEST(GemmComplex, OffersTheStepsOfARealByComplexProduct) {
         if (beta == T(0)) start(i, j) = nan_value<T>();
       }
     guarded<T> joined(start.cells), from_pairs(start.cells), scaled(start.cells);
-    entry<blas::gemm2_copyc_b_bwd<T>>(name + "2_copyc_b_bwd")(
-        &m, &n, joined.data(), &old.ld, re.cells.data(), im.cells.data(), &re.ld, &beta);
+    entry<blas::gemm2_copyc_b_bwd<T>>(name + "2_copyc_b_bwd")(&m, &n, joined.data(), &old.ld,
+                                                              re.data(), im.data(), &re.ld, &beta);
     entry<blas::gemm1_copyc_b_bwd<T>>(name + "1_copyc_b_bwd")(&m, &n, from_pairs.data(), &old.ld,
-                                                              pairs.cells.data(), &pairs.ld, &beta);
-    expect_equal(expected.cells, joined, "split");
-    expect_equal(expected.cells, from_pairs, "paired");
+                                                              pairs.data(), &pairs.ld, &beta);
+    expect_equal(joined, expected.cells, "split");
+    expect_equal(from_pairs, expected.cells, "paired");
     entry<blas::gemm_mscale<T>>(name + "_mscale")(&m, &n, &beta, scaled.data(), &old.ld);
     EXPECT_EQ(scaled[0], beta == T(0) ? T(0) : beta == T(1) ? start(0, 0) : beta * start(0, 0));
   }
 
   // Into planes and back.
-  const matrix<T> x(m, n, 1);
+  const auto x = stored<T>('N', m, n, 1);
   guarded<R> re(fresh(n)), im(fresh(n));
-  guarded<T> back(matrix<T>(m, n, 2).cells);
-  entry<blas::gemm_copyc_fwd<T>>(name + "_copyc_fwd")(&m, &n, x.cells.data(), &x.ld, re.data(),
-                                                      im.data(), &ld);
+  guarded<T> back(stored<T>('N', m, n, 2).cells);
+  entry<blas::gemm_copyc_fwd<T>>(name + "_copyc_fwd")(&m, &n, x.data(), &x.ld, re.data(), im.data(),
+                                                      &ld);
   entry<blas::gemm_copyc_bwd<T>>(name + "_copyc_bwd")(&m, &n, back.data(), &x.ld, re.data(),
                                                       im.data(), &ld);
-  expect_equal(x.cells, back, "round trip");
+  expect_equal(back, x.cells, "round trip");
 
   void* memory = nullptr;
   char* planes[4] = {};

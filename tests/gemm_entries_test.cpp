@@ -22,20 +22,16 @@ TYPED_TEST(GemmEntries, MultipliesAllShapes) {
       for (const i64 k : {0, 1, 2, 3, 5, 9, 17, 70, 300}) {
         const char* letters = letter_pairs[++seed % 9];
         const auto a = stored<T>(letters[0], m, k, seed), b = stored<T>(letters[1], k, n, seed + 1);
-        const auto ab = product<T>(letters[0], letters[1], k, a, b, m, n);
+        const auto ab = op(letters[0], a) * op(letters[1], b);
         for (const T alpha : {T(0), T(1), other})
           for (const T beta : {T(0), T(1), other}) {
-            matrix<T> before(m, n, seed + 2), expected = before;
-            for (i64 j = 0; j < n; j++)
-              for (i64 i = 0; i < m; i++) {
-                const T old = beta == T(0) ? T(0) : beta * before(i, j);
-                expected(i, j) = old + alpha * ab(i, j);
-                if (beta == T(0)) before(i, j) = nan_value<T>();
-              }
+            auto before = stored<T>('N', m, n, seed + 2);
+            const auto expected = sum(alpha, ab, beta, before);
+            if (beta == T(0)) before.cells.assign(before.cells.size(), nan_value<T>());
             guarded<T> c(before.cells, int(seed % 4));
-            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
-                     b.cells.data(), &b.ld, &beta, c.data(), &before.ld);
-            expect_equal(expected.cells, c,
+            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld,
+                     &beta, c.data(), &before.ld);
+            expect_equal(c, expected.cells,
                          letters + (" " + std::to_string(m)) + "x" + std::to_string(n) + "x" +
                              std::to_string(k));
           }
@@ -92,12 +88,13 @@ TYPED_TEST(GemmEntries, TakesInfinitiesTheSameWayInAllShapes) {
       for (const i64 m : {1, 5, 30, 200})
         for (const i64 n : {1, 5, 200}) {
           const i64 k = 20;
-          matrix<T> a = stored<T>(letters[0], m, k, 1), b(k, n, 2), c(m, n, 3);
+          auto a = stored<T>(letters[0], m, k, 1), b = stored<T>('N', k, n, 2),
+               c = stored<T>('N', m, n, 3);
           a(0, 0) = infinite;
           for (i64 j = 0; j < n; j++) b(0, j) = T(1);
           const T zero(0);
-          multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
-                   b.cells.data(), &b.ld, &zero, c.cells.data(), &c.ld);
+          multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld,
+                   &zero, c.data(), &c.ld);
           for (i64 j = 0; j < n; j++)
             ASSERT_EQ(real(c(0, j)), real(alpha * real(infinite))) << m << "x" << n;
         }
@@ -124,26 +121,26 @@ TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
       const auto slot = [](char operation, auto* plain, auto* transposed, auto* conjugated) {
         return operation == 'N' ? plain : operation == 'T' ? transposed : conjugated;
       };
-      slot(letters[0], d.copyan, d.copyat, d.copyac)(&m, &k, a.cells.data(), &a.ld, d.a_buf,
-                                                     &d.a_stride, &alpha);
-      slot(letters[1], d.copybn, d.copybt, d.copybc)(&k, &n, b.cells.data(), &b.ld, d.b_buf,
-                                                     &d.b_stride, nullptr);
+      slot(letters[0], d.copyan, d.copyat, d.copyac)(&m, &k, a.data(), &a.ld, d.a_buf, &d.a_stride,
+                                                     &alpha);
+      slot(letters[1], d.copybn, d.copybt, d.copybc)(&k, &n, b.data(), &b.ld, d.b_buf, &d.b_stride,
+                                                     nullptr);
       std::vector<T> plain;
       for (const i32 mode : {2, 0, 4, 8, 16, 32, 64, 128, 256}) {
         const bool a_packed = mode == 8 || mode == 16 || mode == 64,
                    b_packed = mode == 32 || mode == 64;
-        const matrix<T> before(m, n, 3, exact);
+        const auto before = stored<T>('N', m, n, 3, exact);
         guarded<T> c(before.cells);
         gemm_descriptor own = gemm_description<T>();
-        EXPECT_EQ(work(&letters[0], &letters[1], &m, &n, &k, &alpha,
-                       a_packed ? static_cast<T*>(d.a_buf) : a.cells.data(),
-                       a_packed ? &d.a_stride : &a.ld,
-                       b_packed ? static_cast<T*>(d.b_buf) : b.cells.data(),
-                       b_packed ? &d.b_stride : &b.ld, &one, c.data(), &before.ld, mode, &own),
-                  0);
+        EXPECT_EQ(
+            work(&letters[0], &letters[1], &m, &n, &k, &alpha,
+                 a_packed ? static_cast<T*>(d.a_buf) : a.data(), a_packed ? &d.a_stride : &a.ld,
+                 b_packed ? static_cast<T*>(d.b_buf) : b.data(), b_packed ? &d.b_stride : &b.ld,
+                 &one, c.data(), &before.ld, mode, &own),
+            0);
         EXPECT_EQ(own.kb, d.kb);
         if (mode == 2) plain.assign(c.data(), c.data() + c.size());
-        expect_equal(plain, c, letters + (" mode " + std::to_string(mode)));
+        expect_equal(c, plain, letters + (" mode " + std::to_string(mode)));
       }
       // The kernel itself, with B in both forms.
       const i64 whole = (k + 3) / 4 * 4;
@@ -151,13 +148,13 @@ TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
         if (is_complex<T> && mode == 3) continue;
         guarded<T> c(std::vector<T>(std::size_t(m * n), is_complex<T> ? T(0) : nan_value<T>()));
         d.kernel(&letters[0], &letters[1], &m, &n, mode == 2 ? &whole : &k, nullptr, d.a_buf,
-                 &d.a_stride, mode == 2 ? d.b_buf : b.cells.data(), mode == 2 ? &d.b_stride : &b.ld,
+                 &d.a_stride, mode == 2 ? d.b_buf : b.data(), mode == 2 ? &d.b_stride : &b.ld,
                  &zero, c.data(), &m, d.w_buf, mode);
         guarded<T> expected(std::vector<T>(std::size_t(m * n)));
         gemm_descriptor own = gemm_description<T>();
-        work(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld, b.cells.data(),
-             &b.ld, &zero, expected.data(), &m, 2, &own);
-        expect_equal(std::vector<T>(expected.data(), expected.data() + m * n), c, "kernel");
+        work(&letters[0], &letters[1], &m, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld, &zero,
+             expected.data(), &m, 2, &own);
+        expect_equal(c, std::vector<T>(expected.data(), expected.data() + m * n), "kernel");
       }
       entry<blas::gemm_free_bufs>(gemm_name<T>("", "_free_bufs"))(base);
     }
@@ -168,16 +165,16 @@ TYPED_TEST(GemmEntries, WorkersKeepTheirManners) {
   const auto work = entry<blas::gemm_par<T>>(gemm_name<T>("x", "_par"));
   const i64 size = 12, none = 0;
   const T zero(0), one(1);
-  const matrix<T> a(size, size, 1), before(size, size, 2);
+  const auto a = stored<T>('N', size, size, 1), before = stored<T>('N', size, size, 2);
   const auto run = [&](i32 mode, const i64& m, const T& alpha, const T& beta, guarded<T>& c) {
     gemm_descriptor d = gemm_description<T>();
-    return work("N", "N", &m, &size, &size, &alpha, a.cells.data(), &a.ld, a.cells.data(), &a.ld,
-                &beta, c.data(), &before.ld, mode, &d);
+    return work("N", "N", &m, &size, &size, &alpha, a.data(), &a.ld, a.data(), &a.ld, &beta,
+                c.data(), &before.ld, mode, &d);
   };
   guarded<T> c(before.cells);
   for (const i32 mode : {3, 5, 512}) EXPECT_EQ(run(mode, size, one, zero, c), 1);
   EXPECT_EQ(run(3, none, one, zero, c), 0);
-  expect_equal(before.cells, c, "nothing to do");
+  expect_equal(c, before.cells, "nothing to do");
   for (const i32 mode : {2, 4, 8, 16, 32, 128, 256}) {
     guarded<T> cleared(std::vector<T>(before.cells.size(), nan_value<T>()));
     EXPECT_EQ(run(mode, size, zero, zero, cleared), 0);
@@ -194,14 +191,13 @@ TYPED_TEST(GemmEntries, ThreadsMayShareADescriptor) {
   const int threads = 8;
   const i64 own = n / threads;
   const T one(1), zero(0);
-  const matrix<T> a(m, k, 1), b(k, n, 2);
-  const auto expected = product<T>('N', 'N', k, a, b, m, n);
-  matrix<T> c(m, n, 3);
+  const auto a = stored<T>('N', m, k, 1), b = stored<T>('N', k, n, 2), expected = a * b;
+  auto c = stored<T>('N', m, n, 3);
   gemm_descriptor d = gemm_description<T>();
   core::parallel_for(threads, [&](int thread) {
     const i64 j = thread * own;
-    work("N", "N", &m, &own, &k, &one, a.cells.data(), &a.ld, &b(0, j), &b.ld, &zero, &c(0, j),
-         &c.ld, thread % 2 ? 2 : 128, &d);
+    work("N", "N", &m, &own, &k, &one, a.data(), &a.ld, &b(0, j), &b.ld, &zero, &c(0, j), &c.ld,
+         thread % 2 ? 2 : 128, &d);
   });
   for (i64 j = 0; j < n; j++)
     for (i64 i = 0; i < m; i++) ASSERT_EQ(c(i, j), expected(i, j));
@@ -235,7 +231,7 @@ TYPED_TEST(GemmEntries, MultipliesColumnsByRows) {
             guarded<T> c(before);
             multiply(&letters[0], &letters[1], &m, &n, &alpha, x.data(), &inca, y.data(), &incb,
                      &beta, c.data(), &ldc);
-            expect_equal(expected, c, letters + std::to_string(m));
+            expect_equal(c, expected, letters + std::to_string(m));
           }
 }
 

@@ -22,8 +22,9 @@ std::vector<T> untouched(i64 count) {
   return cells;
 }
 
-template <class T, class Element>
-std::vector<T> expected_a(i64 m, i64 k, i64 stride, const Element& a) {
+template <class T>
+std::vector<T> expected_a(i64 stride, const dense<T>& a) {
+  const i64 m = a.rows, k = a.columns;
   const i64 height = 16 / i64(sizeof(T));
   auto cells = untouched<T>((m + height - 1) / height * stride);
   for (i64 i = 0; i < (m + height - 1) / height * height; i++)
@@ -36,8 +37,9 @@ std::vector<T> expected_a(i64 m, i64 k, i64 stride, const Element& a) {
   return cells;
 }
 
-template <class T, class Element>
-std::vector<T> expected_b(i64 k, i64 n, i64 stride, const Element& b) {
+template <class T>
+std::vector<T> expected_b(i64 stride, const dense<T>& b) {
+  const i64 k = b.rows, n = b.columns;
   const i64 widest = is_complex<T> ? 4 : 8;
   auto cells = untouched<T>((n + widest - 1) / widest * stride);
   i64 first = 0, offset = 0;
@@ -71,19 +73,19 @@ TYPED_TEST(GemmPanels, HoldTheirElementsInPlace) {
         const i64 stride_b = (is_complex<T> ? 4 : 8) * (padded(k) + 4);
         const auto a = stored<T>(operation, size, k, 1), b = stored<T>(operation, k, size, 2);
 
-        const auto in_a = expected_a<T>(
-            size, k, stride_a, [&](i64 i, i64 l) { return alpha * element(operation, a, i, l); });
+        auto scaled = op(letter, a);
+        for (T& value : scaled.cells) value = alpha * value;
+        const auto in_a = expected_a(stride_a, scaled);
         guarded<T> panels_a(untouched<T>(i64(in_a.size())), 1);
         entry<gemm_copy_routine>(gemm_name<T>("", "_copya") + letter)(
-            &size, &k, a.cells.data(), &a.ld, panels_a.data(), &stride_a, &alpha);
-        expect_equal(in_a, panels_a, "A " + what);
+            &size, &k, a.data(), &a.ld, panels_a.data(), &stride_a, &alpha);
+        expect_equal(panels_a, in_a, "A " + what);
 
-        const auto in_b = expected_b<T>(k, size, stride_b,
-                                        [&](i64 l, i64 j) { return element(operation, b, l, j); });
+        const auto in_b = expected_b(stride_b, op(letter, b));
         guarded<T> panels_b(untouched<T>(i64(in_b.size())), 1);
         entry<gemm_copy_routine>(gemm_name<T>("", "_copyb") + letter)(
-            &k, &size, b.cells.data(), &b.ld, panels_b.data(), &stride_b, nullptr);
-        expect_equal(in_b, panels_b, "B " + what);
+            &k, &size, b.data(), &b.ld, panels_b.data(), &stride_b, nullptr);
+        expect_equal(panels_b, in_b, "B " + what);
       }
 }
 
@@ -103,32 +105,28 @@ TYPED_TEST(GemmRealPanels, TakeAComplexBInParts) {
       auto b = stored<T>(letter, k, size, 2);
       b(0, 0) = {std::numeric_limits<R>::infinity(), 1};  // passes where alpha is one
       const i64 ldb = 2 * b.ld;
-      const auto in_a =
-          expected_a<R>(size, k, stride, [&](i64 i, i64 l) { return element(letter, a, i, l); });
+      const auto in_a = expected_a(stride, op(letter, a));
       guarded<R> panels_a(untouched<R>(i64(in_a.size())));
       R* const list_a[] = {panels_a.data()};
-      EXPECT_EQ(copy_a(4095, &letter, 0, 0, 0, &size, &k, a.cells.data(), &a.ld, list_a, &stride),
-                1);
-      EXPECT_EQ(copy_a(4096, &letter, 0, 0, 0, &size, &k, a.cells.data(), &a.ld, list_a, &stride),
-                0);
-      expect_equal(in_a, panels_a, "A");
+      EXPECT_EQ(copy_a(4095, &letter, 0, 0, 0, &size, &k, a.data(), &a.ld, list_a, &stride), 1);
+      EXPECT_EQ(copy_a(4096, &letter, 0, 0, 0, &size, &k, a.data(), &a.ld, list_a, &stride), 0);
+      expect_equal(panels_a, in_a, "A");
 
-      const auto part = [&](bool imaginary) {
-        return expected_b<R>(k, size, stride, [&, imaginary](i64 l, i64 j) {
-          const T x = element(letter, b, l, j), y = alpha == T(1) ? x : alpha * x;
-          return imaginary ? y.im : y.re;
-        });
-      };
-      const auto in_re = part(false), in_im = part(true);
+      const auto op_b = op(letter, b);
+      dense<R> real_part{k, size}, imaginary_part{k, size};
+      for (i64 j = 0; j < size; j++)
+        for (i64 l = 0; l < k; l++) {
+          const T x = alpha == T(1) ? op_b(l, j) : alpha * op_b(l, j);
+          real_part(l, j) = x.re, imaginary_part(l, j) = x.im;
+        }
+      const auto in_re = expected_b(stride, real_part), in_im = expected_b(stride, imaginary_part);
       guarded<R> re(untouched<R>(i64(in_re.size()))), im(untouched<R>(i64(in_im.size())));
       R* const list_b[] = {re.data(), im.data()};
-      EXPECT_EQ(
-          copy_b(1, &letter, 0, 0, 0, &k, &size, b.cells.data(), &ldb, list_b, &stride, &alpha), 1);
-      EXPECT_EQ(
-          copy_b(4096, &letter, 0, 0, 0, &k, &size, b.cells.data(), &ldb, list_b, &stride, &alpha),
-          0);
-      expect_equal(in_re, re, "real parts");
-      expect_equal(in_im, im, "imaginary parts");
+      EXPECT_EQ(copy_b(1, &letter, 0, 0, 0, &k, &size, b.data(), &ldb, list_b, &stride, &alpha), 1);
+      EXPECT_EQ(copy_b(4096, &letter, 0, 0, 0, &k, &size, b.data(), &ldb, list_b, &stride, &alpha),
+                0);
+      expect_equal(re, in_re, "real parts");
+      expect_equal(im, in_im, "imaginary parts");
     }
 }
 

@@ -11,19 +11,17 @@ class GemmShallow : public testing::Test {};
 TYPED_TEST_SUITE(GemmShallow, all_types);
 
 template <class T>
-T rule(T beta, T c, T alpha, i64 k, const char* letters, const matrix<T>& a, const matrix<T>& b,
-       i64 i, i64 j) {
-  const auto x = [&](i64 l) { return element(letters[0], a, i, l); };
-  const auto y = [&](i64 l) { return element(letters[1], b, l, j); };
-  if (k == 1 && beta == T(0)) return x(0) * (alpha * y(0));
+T rule(T beta, T c, T alpha, const dense<T>& a, const dense<T>& b, i64 i, i64 j) {
+  const i64 k = a.columns;
+  if (k == 1 && beta == T(0)) return a(i, 0) * (alpha * b(0, j));
   c = beta == T(0) ? T(0) : beta == T(1) ? c : c * beta;
   if (alpha == T(1)) {
-    for (i64 l = 0; l < k; l++) c += x(l) * y(l);
+    for (i64 l = 0; l < k; l++) c += a(i, l) * b(l, j);
     return c;
   }
-  if (k == 1) return c + x(0) * (alpha * y(0));
-  T sum = x(0) * y(0);
-  for (i64 l = 1; l < k; l++) sum += x(l) * y(l);
+  if (k == 1) return c + a(i, 0) * (alpha * b(0, j));
+  T sum = a(i, 0) * b(0, j);
+  for (i64 l = 1; l < k; l++) sum += a(i, l) * b(l, j);
   return c + alpha * sum;
 }
 
@@ -43,16 +41,17 @@ TYPED_TEST(GemmShallow, RoundsByTheRule) {
             const bool whole = ++seed % 4 == 0;
             const auto a = stored<T>(letters[0], m, k, seed, whole);
             const auto b = stored<T>(letters[1], k, n, seed + 1, whole);
+            const auto op_a = op(letters[0], a), op_b = op(letters[1], b);
             const T beta = seed % 3 == 0 ? T(0) : seed % 3 == 1 ? T(1) : other;
-            matrix<T> before(m, n, 3, false);
+            const auto before = stored<T>('N', m, n, 3, false);
             guarded<T> c(beta == T(0) ? std::vector<T>(before.cells.size(), nan_value<T>())
                                       : before.cells);
-            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.cells.data(), &a.ld,
-                     b.cells.data(), &b.ld, &beta, c.data(), &before.ld);
+            multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld,
+                     &beta, c.data(), &before.ld);
             for (i64 j = 0; j < n; j++)
               for (i64 i = 0; i < m; i++) {
                 ASSERT_TRUE(same_bits(c[i + j * before.ld],
-                                      rule(beta, before(i, j), alpha, k, letters, a, b, i, j)))
+                                      rule(beta, before(i, j), alpha, op_a, op_b, i, j)))
                     << letters << " " << m << "x" << n << "x" << k << " at " << i << "," << j;
               }
           }

@@ -1,0 +1,94 @@
+// Dense matrices: the oracle of most families, and the arrays that their routines get.
+#pragma once
+
+#include "support.h"
+
+namespace qvx::test {
+
+using qvx::conj;
+inline std::complex<long double> conj(const std::complex<long double>& x) {
+  return std::conj(x);
+}
+
+// Column after column, each `ld` cells behind the one before.
+template <class T>
+struct dense {
+  i64 rows = 0, columns = 0, ld = rows;
+  std::vector<T> cells = std::vector<T>(std::size_t(ld * columns));
+
+  T& operator()(i64 i, i64 j) { return cells[std::size_t(i + j * ld)]; }
+  const T& operator()(i64 i, i64 j) const { return cells[std::size_t(i + j * ld)]; }
+  T* data() { return cells.data(); }
+  const T* data() const { return cells.data(); }
+  bool operator==(const dense&) const = default;
+};
+
+template <class T>
+dense<T> random_matrix(i64 rows, i64 columns, unsigned seed = 1, bool whole = false) {
+  return {rows, columns, rows, random_values<T>(rows * columns, seed, whole)};
+}
+// Of small whole numbers, whose sums are exact in any order.
+template <class T>
+dense<T> whole_matrix(i64 rows, i64 columns, unsigned seed = 1) {
+  return random_matrix<T>(rows, columns, seed, true);
+}
+
+// The same matrix with another leading dimension and NaN below its rows.
+template <class T>
+dense<T> with_gaps(const dense<T>& a, i64 ld) {
+  dense<T> result{a.rows, a.columns, ld,
+                  std::vector<T>(std::size_t(ld * a.columns), nan_value<T>())};
+  for (i64 j = 0; j < a.columns; j++)
+    for (i64 i = 0; i < a.rows; i++) result(i, j) = a(i, j);
+  return result;
+}
+
+// op(A) for the letters N, T and C in either case.
+template <class T>
+dense<T> op(char letter, const dense<T>& a) {
+  letter = char(std::toupper(letter));
+  if (letter == 'N') return a;
+  dense<T> result{a.columns, a.rows};
+  for (i64 j = 0; j < a.rows; j++)
+    for (i64 i = 0; i < a.columns; i++) result(i, j) = letter == 'T' ? a(j, i) : conj(a(j, i));
+  return result;
+}
+
+template <class A, class B>
+auto operator*(const dense<A>& a, const dense<B>& b) {
+  dense<decltype(A() * B())> c{a.rows, b.columns};
+  for (i64 j = 0; j < c.columns; j++)
+    for (i64 l = 0; l < a.columns; l++)
+      for (i64 i = 0; i < c.rows; i++) c(i, j) += a(i, l) * b(l, j);
+  return c;
+}
+
+// alpha * A + beta * C with the gaps of C, which isn't read when beta is zero.
+template <class T>
+dense<T> sum(T alpha, const dense<T>& a, T beta, dense<T> c) {
+  for (i64 j = 0; j < c.columns; j++)
+    for (i64 i = 0; i < c.rows; i++)
+      c(i, j) = alpha * a(i, j) + (beta == T(0) ? T(0) : beta * c(i, j));
+  return c;
+}
+
+// alpha * A * x + beta * y; y isn't read when beta is zero.
+template <class T, class A>
+std::vector<T> product(T alpha, const dense<A>& a, const std::vector<T>& x, T beta,
+                       const std::vector<T>& y) {
+  const i64 n = i64(x.size());
+  return sum(alpha, a * dense<T>{n, 1, n, x}, beta, dense<T>{a.rows, 1, a.rows, y}).cells;
+}
+
+// Compares all cells of an array. What isn't a number must have kept its bits.
+template <class T>
+void expect_equal(guarded<T>& found, const std::vector<T>& expected, const std::string& what = "") {
+  ASSERT_EQ(found.size(), i64(expected.size())) << what;
+  for (i64 i = 0; i < found.size(); i++) {
+    const T& value = expected[std::size_t(i)];
+    ASSERT_TRUE(found[i] == value || same_bits(found[i], value))
+        << what << ", cell " << i << " of " << found.size();
+  }
+}
+
+}  // namespace qvx::test
