@@ -54,6 +54,11 @@ dense<T> op(char letter, const dense<T>& a) {
   return result;
 }
 
+template <class T>
+dense<T> column(const std::vector<T>& x) {
+  return {i64(x.size()), 1, i64(x.size()), x};
+}
+
 template <class A, class B>
 auto operator*(const dense<A>& a, const dense<B>& b) {
   dense<decltype(A() * B())> c{a.rows, b.columns};
@@ -61,6 +66,10 @@ auto operator*(const dense<A>& a, const dense<B>& b) {
     for (i64 l = 0; l < a.columns; l++)
       for (i64 i = 0; i < c.rows; i++) c(i, j) += a(i, l) * b(l, j);
   return c;
+}
+template <class A, class T>
+std::vector<T> operator*(const dense<A>& a, const std::vector<T>& x) {
+  return (a * column(x)).cells;
 }
 
 // alpha * A + beta * C with the gaps of C, which isn't read when beta is zero.
@@ -72,12 +81,11 @@ dense<T> sum(T alpha, const dense<T>& a, T beta, dense<T> c) {
   return c;
 }
 
-// alpha * A * x + beta * y; y isn't read when beta is zero.
+// alpha * A * x + beta * y, likewise.
 template <class T, class A>
 std::vector<T> product(T alpha, const dense<A>& a, const std::vector<T>& x, T beta,
                        const std::vector<T>& y) {
-  const i64 n = i64(x.size());
-  return sum(alpha, a * dense<T>{n, 1, n, x}, beta, dense<T>{a.rows, 1, a.rows, y}).cells;
+  return sum(alpha, a * column(x), beta, column(y)).cells;
 }
 
 // Compares all cells of an array. What isn't a number must have kept its bits.

@@ -13,8 +13,8 @@ class Level2Complex : public testing::Test {};
 TYPED_TEST_SUITE(Level2Complex, complex_types);
 
 // Runs y := alpha * op(A) * x + beta * y and compares all of y's memory.
-template <class T, class Run>
-void check_product(const dense<T>& a, T alpha, T beta, i64 incx, i64 incy, const std::string& what,
+template <class T, class A, class Run>
+void check_product(const dense<A>& a, T alpha, T beta, i64 incx, i64 incy, const std::string& what,
                    Run&& run) {
   const auto x = random_values<T>(a.columns, 2, true);
   auto y = random_values<T>(a.rows, 3, true);
@@ -23,8 +23,8 @@ void check_product(const dense<T>& a, T alpha, T beta, i64 incx, i64 incy, const
   const auto source = spread(x, incx);
   guarded<T> target(spread(y, incy));
   run(source.data(), target.data());
-  expect_values(target, spread(expected, incy),
-                what + " strides " + std::to_string(incx) + " " + std::to_string(incy));
+  expect_equal(target, spread(expected, incy),
+               what + " strides " + std::to_string(incx) + " " + std::to_string(incy));
 }
 
 const i64 orders[][2] = {{0, 3}, {3, 0}, {1, 1}, {2, 5},  {5, 2},   {3, 9},   {9, 3},
@@ -37,14 +37,11 @@ TYPED_TEST(Level2General, MatrixTimesVector) {
     for (const char trans : std::string("NnTtCc"))
       for (const T beta : {T(0), T(1), T(-2)})
         for (const auto& [incx, incy] : strides) {
-          const auto a = random_matrix<T>(m, n);
-          const i64 lda = m + 3;
-          const auto memory = with_padding(a, lda);
+          const auto a = with_gaps(whole_matrix<T>(m, n), m + 3);
           const T alpha = T(3);
-          check_product(operated(a, trans), alpha, beta, incx, incy,
+          check_product(op(trans, a), alpha, beta, incx, incy,
                         trans + std::to_string(m) + "x" + std::to_string(n), [&](const T* x, T* y) {
-                          gemv(&trans, &m, &n, &alpha, memory.data(), &lda, x, &incx, &beta, y,
-                               &incy);
+                          gemv(&trans, &m, &n, &alpha, a.data(), &a.ld, x, &incx, &beta, y, &incy);
                         });
         }
 }
@@ -57,7 +54,7 @@ TYPED_TEST(Level2General, BandTimesVector) {
     for (const auto& [below, above] : bands)
       for (const char trans : std::string("NTC"))
         for (const auto& [incx, incy] : strides) {
-          auto a = random_matrix<T>(m, n);
+          auto a = whole_matrix<T>(m, n);
           const i64 lda = below + above + 2;
           std::vector<T> memory(std::size_t(lda * n), nan_value<T>());
           for (i64 j = 0; j < n; j++)
@@ -67,7 +64,7 @@ TYPED_TEST(Level2General, BandTimesVector) {
               else
                 a(i, j) = T(0);
           const T alpha = T(-1), beta = T(2);
-          check_product(operated(a, trans), alpha, beta, incx, incy,
+          check_product(op(trans, a), alpha, beta, incx, incy,
                         trans + std::to_string(m) + "x" + std::to_string(n) + " band " +
                             std::to_string(below) + " " + std::to_string(above),
                         [&](const T* x, T* y) {
@@ -86,17 +83,11 @@ TYPED_TEST(Level2Complex, RealMatrixTimesComplexVector) {
     for (const char trans : std::string("NnTC"))
       for (const T beta : {T(0), T(1), T{-2, 1}})
         for (const auto& [incx, incy] : strides) {
-          const auto a = random_matrix<R>(m, n);
-          const i64 lda = m + 1;
-          const auto memory = with_padding(a, lda);
+          const auto a = with_gaps(whole_matrix<R>(m, n), m + 1);
           const T alpha{3, -1};
-          const auto op = operated(a, trans);
-          dense<T> widened{op.rows, op.columns};
-          std::copy(op.values.begin(), op.values.end(), widened.values.begin());
-          check_product(widened, alpha, beta, incx, incy,
+          check_product(op(trans, a), alpha, beta, incx, incy,
                         trans + std::to_string(m) + "x" + std::to_string(n), [&](const T* x, T* y) {
-                          gemv(&trans, &m, &n, &alpha, memory.data(), &lda, x, &incx, &beta, y,
-                               &incy);
+                          gemv(&trans, &m, &n, &alpha, a.data(), &a.ld, x, &incx, &beta, y, &incy);
                         });
         }
 }
@@ -117,7 +108,7 @@ TYPED_TEST(Level2Complex, UnitFactorsLeaveInfinities) {
     const T alpha(alpha_re);
     guarded<T> y(x), z(x);
     const auto check = [&](guarded<T>& found, T expected, const char* what) {
-      expect_values(found, std::vector<T>(n, alpha_re * expected), what);
+      expect_equal(found, std::vector<T>(n, alpha_re * expected), what);
     };
     for (const char* trans : {"N", "T"}) {
       real_gemv(trans, &n, &n, &alpha, real_a.data(), &n, x.data(), &one, &beta, y.data(), &one);
@@ -136,7 +127,7 @@ TYPED_TEST(Level2General, OneElementTakesAllTerms) {
   const auto gbmv = entry<blas::gbmv<T>>(name<T>("*gbmv"));
   const i64 m = 7, n = 9, lda = m + n, one = 1, none = 0;
   const T alpha(2), beta(1);
-  const auto a = random_matrix<T>(m, n);
+  const auto a = whole_matrix<T>(m, n);
   std::vector<T> memory(std::size_t(lda * n));
   for (i64 j = 0; j < n; j++)
     for (i64 i = 0; i < m; i++) memory[std::size_t(n + i - j + j * lda)] = a(i, j);
@@ -160,7 +151,8 @@ TYPED_TEST(Level2General, SpecialScalars) {
   for (const auto& row : rows) {
     guarded<T> y(std::vector<T>(3, row.y));
     gemv("N", &n, &n, &row.alpha, a.data(), &n, x.data(), &one, &row.beta, y.data(), &one);
-    expect_values(y, std::vector<T>(3, row.expected), "scalars");
+    for (i64 i = 0; i < n; i++)
+      EXPECT_TRUE(y[i] == row.expected || (y[i] != y[i] && row.expected != row.expected));
   }
 }
 
@@ -225,19 +217,17 @@ TYPED_TEST(Level2General, TwoProductsInOneSweep) {
   for (const auto& [m, n] : orders)
     for (const T beta : {T(0), T(1), T(-2)})
       for (const auto& [incx, incy] : strides) {
-        const auto a = random_matrix<T>(m, n);
+        const auto a = with_gaps(whole_matrix<T>(m, n), m + 1);
         const auto x1 = random_values<T>(n, 4, true);
         const auto y1 = random_values<T>(m, 5, true);
-        const i64 lda = m + 1;
         const T alpha = T(3);
-        const auto memory = with_padding(a, lda);
         guarded<T> first(spread(y1, incx));
         const std::string what = std::to_string(m) + "x" + std::to_string(n);
-        check_product(operated(a, 'C'), alpha, beta, incx, incy, what, [&](const T* x, T* y) {
-          gem2v(&m, &n, &alpha, memory.data(), &lda, spread(x1, incy).data(), &incy, x, &incx,
-                &beta, first.data(), &incx, y, &incy);
+        check_product(op('C', a), alpha, beta, incx, incy, what, [&](const T* x, T* y) {
+          gem2v(&m, &n, &alpha, a.data(), &a.ld, spread(x1, incy).data(), &incy, x, &incx, &beta,
+                first.data(), &incx, y, &incy);
         });
-        expect_values(first, spread(m && n ? product(alpha, a, x1, beta, y1) : y1, incx), what);
+        expect_equal(first, spread(m && n ? product(alpha, a, x1, beta, y1) : y1, incx), what);
       }
 }
 
@@ -267,19 +257,18 @@ TYPED_TEST(Level2General, RankOneUpdate) {
     const auto ger = entry<blas::ger<T>>(name<T>("x*ger" + kind));
     for (const auto& [m, n] : orders)
       for (const auto& [incx, incy] : strides) {
-        auto a = random_matrix<T>(m, n);
+        auto a = with_gaps(whole_matrix<T>(m, n), m + 2);
         const auto x = random_values<T>(m, 2, true), y = random_values<T>(n, 3, true);
         const T alpha = T(-2);
-        const i64 lda = m + 2;
-        guarded<T> memory(with_padding(a, lda));
+        guarded<T> memory(a.cells);
         ger(&m, &n, &alpha, spread(x, incx).data(), &incx, spread(y, incy).data(), &incy,
-            memory.data(), &lda);
+            memory.data(), &a.ld);
         for (i64 j = 0; j < n; j++)
           for (i64 i = 0; i < m; i++) {
             const T factor = y[std::size_t(j)];
             a(i, j) += alpha * x[std::size_t(i)] * (kind == "c" ? conj(factor) : factor);
           }
-        expect_values(memory, with_padding(a, lda), kind + std::to_string(m));
+        expect_equal(memory, a.cells, kind + std::to_string(m));
       }
   }
 }

@@ -25,7 +25,7 @@ dense<T> mirrored(const dense<T>& a, const triangle<T>& stored) {
 // The imaginary parts of a Hermitian diagonal may hold anything.
 template <class T>
 dense<T> random_hermitian(i64 n) {
-  auto a = random_matrix<T>(n, n);
+  auto a = whole_matrix<T>(n, n);
   if constexpr (is_complex<T>)
     for (i64 i = 0; i < n; i++) a(i, i).im = NAN;
   return a;
@@ -57,7 +57,7 @@ void check_products(storage kind, i64 width, const std::string& routine) {
           else
             entry<blas::sbmv<T>>(routine)(&uplo, &n, &width, &alpha, memory.data(), &stored.ld,
                                           source.data(), &incx, &beta, target.data(), &incy);
-          expect_values(
+          expect_equal(
               target, spread(product(alpha, mirrored(a, stored), x, beta, y), incy),
               routine + " " + uplo + std::to_string(n) + " width " + std::to_string(width));
         }
@@ -125,7 +125,7 @@ TYPED_TEST(Level2Symmetric, RankOneAndTwoUpdates) {
             spr(&uplo, &n, &real_alpha, u.data(), &incx, once.data());
           auto updated = a;
           add_outer_product(updated, real_alpha, x, x);
-          expect_values(once, stored.memory(updated), "rank 1 " + what);
+          expect_equal(once, stored.memory(updated), "rank 1 " + what);
 
           T alpha(3);
           if constexpr (is_complex<T>) alpha.im = 2;
@@ -136,7 +136,7 @@ TYPED_TEST(Level2Symmetric, RankOneAndTwoUpdates) {
             spr2(&uplo, &n, &alpha, u.data(), &incx, v.data(), &incy, twice.data());
           add_outer_product(a, alpha, x, y);
           add_outer_product(a, conj(alpha), y, x);
-          expect_values(twice, stored.memory(a), "rank 2 " + what);
+          expect_equal(twice, stored.memory(a), "rank 2 " + what);
         }
 }
 
@@ -147,13 +147,13 @@ TEST(Level2SymmetricPacked, ComplexUpdateWithoutConjugation) {
     for (const char uplo : std::string("UL"))
       for (const i64 stride : {1, -2}) {
         const triangle<T> stored(storage::packed, uplo, n);
-        auto a = random_matrix<T>(n, n);
+        auto a = whole_matrix<T>(n, n);
         const auto x = random_values<T>(n, 2, true);
         const T alpha{2, -1};
         guarded<T> memory(stored.memory(a));
         cspr(&uplo, &n, &alpha, spread(x, stride).data(), &stride, memory.data());
         add_outer_product(a, alpha, x, x, false);
-        expect_values(memory, stored.memory(a), uplo + std::to_string(n));
+        expect_equal(memory, stored.memory(a), uplo + std::to_string(n));
       }
 }
 
@@ -189,7 +189,7 @@ TYPED_TEST(Level2Slices, OfAProductAddUp) {
   const auto x = random_values<T>(n, 2, true);
   for (const char uplo : std::string("UL")) {
     const triangle<T> stored(storage::full, uplo, n);
-    const auto a = random_matrix<T>(n, n);
+    const auto a = whole_matrix<T>(n, n);
     const auto memory = stored.memory(a);
     std::vector<T> sum(std::size_t(n), T(0));
     for (int s = 0; s < 5; s++) {
@@ -206,7 +206,7 @@ TYPED_TEST(Level2Slices, OfAProductAddUp) {
     EXPECT_EQ(sum, product(alpha, mirrored(a, stored), x, T(0), x));
     guarded<T> whole(x);
     slice(&uplo, &n, &one, &n, &alpha, memory.data(), &stored.ld, x.data(), &keep, whole.data());
-    expect_values(whole, product(alpha, mirrored(a, stored), x, T(1), x), "whole");
+    expect_equal(whole, product(alpha, mirrored(a, stored), x, T(1), x), "whole");
   }
 }
 
@@ -219,7 +219,7 @@ TYPED_TEST(Level2Slices, OfAnUpdateMakeTheWhole) {
   for (const char uplo : std::string("UL"))
     for (const i64 stride : {1, 2, -1}) {
       const triangle<T> stored(storage::full, uplo, n);
-      auto a = random_matrix<T>(n, n);
+      auto a = whole_matrix<T>(n, n);
       auto x = random_values<T>(n, 2, true);
       const auto y = random_values<T>(n, 3, true);
       x[5] = 0;
@@ -240,10 +240,10 @@ TYPED_TEST(Level2Slices, OfAnUpdateMakeTheWhole) {
       }
       auto updated = a;
       add_outer_product(updated, alpha, x, x);
-      expect_values(once, stored.memory(updated), "rank 1");
+      expect_equal(once, stored.memory(updated), "rank 1");
       add_outer_product(a, alpha, x, y);
       add_outer_product(a, alpha, y, x);
-      expect_values(twice, stored.memory(a), "rank 2");
+      expect_equal(twice, stored.memory(a), "rank 2");
     }
 }
 
@@ -293,8 +293,8 @@ TYPED_TEST(Level2Symmetric, PanelTimesVector) {
       guarded<T> target(y);
       symv(&uplo, &n, &p.k, &alpha, memory.data(), &p.stored.ld, x.data(), nullptr, &beta,
            target.data());
-      expect_values(target, product(alpha, mirrored(p.cut(a, T(0)), p.stored), x, beta, y),
-                    uplo + std::to_string(n) + " panel " + std::to_string(p.k));
+      expect_equal(target, product(alpha, mirrored(p.cut(a, T(0)), p.stored), x, beta, y),
+                   uplo + std::to_string(n) + " panel " + std::to_string(p.k));
     }
   });
   const i64 n = 1, none = 0;
@@ -314,7 +314,7 @@ TYPED_TEST(Level2Symmetric, PanelUpdates) {
   for_panels<T>([&](char uplo, const panel<T>& p) {
     const i64 n = p.stored.n;
     const std::string what = uplo + std::to_string(n) + " panel " + std::to_string(p.k);
-    const auto a = random_matrix<T>(n, n);
+    const auto a = whole_matrix<T>(n, n);
     const auto x = random_values<T>(n, 2, true), y = random_values<T>(n, 3, true);
     const auto inside = [&](const dense<T>& updated) {
       auto result = a;
@@ -331,21 +331,17 @@ TYPED_TEST(Level2Symmetric, PanelUpdates) {
       auto updated = a;
       add_outer_product(updated, alpha, x, y);
       add_outer_product(updated, alpha, y, x);
-      expect_values(found, inside(updated), "rank 2 " + what);
+      expect_equal(found, inside(updated), "rank 2 " + what);
     }
 
     for (const i64 terms : {0, 1, 3, 9}) {
-      const i64 lda = n + 1, ldb = n + 2;
-      const auto b = random_matrix<T>(n, terms, 5), c = random_matrix<T>(n, terms, 6);
+      const auto b = with_gaps(whole_matrix<T>(n, terms, 5), n + 1),
+                 c = with_gaps(whole_matrix<T>(n, terms, 6), n + 2);
       guarded<T> found(p.stored.memory(a));
-      syr2k(&uplo, nullptr, &n, &terms, &p.k, nullptr, with_padding(b, lda).data(), &lda,
-            with_padding(c, ldb).data(), &ldb, nullptr, found.data(), &p.stored.ld);
-      auto updated = a;
-      for (i64 j = 0; j < n; j++)
-        for (i64 i = 0; i < n; i++)
-          for (i64 l = 0; l < terms; l++)
-            updated(i, j) -= b(i, l) * conj(c(j, l)) + c(i, l) * conj(b(j, l));
-      expect_values(found, inside(updated), "rank 2k " + what);
+      syr2k(&uplo, nullptr, &n, &terms, &p.k, nullptr, b.data(), &b.ld, c.data(), &c.ld, nullptr,
+            found.data(), &p.stored.ld);
+      const auto first = sum(T(-1), b * op('C', c), T(1), a);
+      expect_equal(found, inside(sum(T(-1), c * op('C', b), T(1), first)), "rank 2k " + what);
     }
   });
 }

@@ -22,7 +22,7 @@ struct system_of_equations {
   std::vector<T> memory;
 
   system_of_equations(storage kind, char uplo, char diag, i64 n, i64 width = 0)
-      : stored(kind, uplo, n, width), matrix(random_matrix<T>(n, n)) {
+      : stored(kind, uplo, n, width), matrix(whole_matrix<T>(n, n)) {
     auto in_memory = matrix;
     for (i64 j = 0; j < n; j++)
       for (i64 i = 0; i < n; i++) {
@@ -49,7 +49,7 @@ void check_product_and_solve(storage kind, i64 width, const std::string& product
             const system_of_equations<T> system(kind, uplo, diag, n, width);
             const auto& [stored, matrix, memory] = system;
             const auto x = random_values<T>(n, 2, true);
-            const auto b = product(T(1), operated(matrix, trans), x, T(0), x);
+            const auto b = op(trans, matrix) * x;
             const auto run = [&](const std::string& routine, const std::vector<T>& from,
                                  const std::vector<T>& to) {
               guarded<T> vector(spread(from, stride));
@@ -62,9 +62,9 @@ void check_product_and_solve(storage kind, i64 width, const std::string& product
               else
                 entry<blas::tbmv<T>>(routine)(&uplo, &trans, &diag, &n, &width, memory.data(),
                                               &stored.ld, vector.data(), &stride);
-              expect_values(vector, spread(to, stride),
-                            routine + " " + uplo + trans + diag + std::to_string(n) + " width " +
-                                std::to_string(width) + " stride " + std::to_string(stride));
+              expect_equal(vector, spread(to, stride),
+                           routine + " " + uplo + trans + diag + std::to_string(n) + " width " +
+                               std::to_string(width) + " stride " + std::to_string(stride));
             };
             run(product_name, x, b);
             run(solve_name, b, x);
@@ -101,8 +101,8 @@ TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
           slice(&uplo, &trans, "N", &length, memory.data() + row + column * stored.ld, &stored.ld,
                 result.data() + (m ? place(lowest, n, stride) : 0), &stride, &m, x.data() + begin);
         }
-        expect_values(result, spread(product(T(1), operated(matrix, trans), x, T(0), x), stride),
-                      std::string("slices ") + uplo + trans + std::to_string(stride));
+        expect_equal(result, spread(op(trans, matrix) * x, stride),
+                     std::string("slices ") + uplo + trans + std::to_string(stride));
       }
 }
 
