@@ -89,13 +89,14 @@ std::vector<T> product(T alpha, const dense<A>& a, const std::vector<T>& x, T be
 }
 
 // Compares all cells of an array. What isn't a number must have kept its bits.
-template <class T>
-void expect_equal(guarded<T>& found, const std::vector<T>& expected, const std::string& what = "") {
+template <class T, class What = std::string>
+void expect_equal(guarded<T>& found, const std::vector<T>& expected, const What& what = {}) {
   ASSERT_EQ(found.size(), i64(expected.size())) << what;
   for (i64 i = 0; i < found.size(); i++) {
     const T& value = expected[std::size_t(i)];
-    ASSERT_TRUE(found[i] == value || same_bits(found[i], value))
-        << what << ", cell " << i << " of " << found.size();
+    if (found[i] == value || same_bits(found[i], value)) continue;
+    FAIL() << what << ", cell " << i << " of " << found.size() << " is "
+           << testing::PrintToString(found[i]) << ", not " << testing::PrintToString(value);
   }
 }
 

@@ -75,31 +75,34 @@ struct triangle_call {
 };
 
 // The product without alpha and, for rank-2k updates, the second term's.
+template <class T>
 struct terms {
-  dense first, second;
+  dense<T> first, second;
 };
 
-terms oracle(const routine& which, char transa, char transb, const dense& a, const dense& b) {
+template <class T>
+terms<T> oracle(const routine& which, char transa, char transb, const dense<T>& a,
+                const dense<T>& b) {
   const char flip = which.hermitian ? 'C' : 'T';
   if (which.terms != form::general && transa != 'N') transa = flip;
-  const dense left = applied(transa, a);
-  if (which.terms == form::general) return {product(left, applied(transb, b)), dense(0, 0)};
-  if (which.terms == form::rank_k) return {product(left, applied(flip, left)), dense(0, 0)};
-  const dense right = applied(transa, b);
-  return {product(left, applied(flip, right)), product(right, applied(flip, left))};
+  const auto left = op(transa, a);
+  if (which.terms == form::general) return {left * op(transb, b), {}};
+  if (which.terms == form::rank_k) return {left * op(flip, left), {}};
+  const auto right = op(transa, b);
+  return {left * op(flip, right), right * op(flip, left)};
 }
 
 template <class T>
 void check_triangle(const routine& which, char transa, char transb, i64 n, i64 k) {
-  const auto operand = [&](char trans, unsigned seed, bool tall) {
-    return trans == 'N' ? random_dense<T>(tall ? n : k, tall ? k : n, seed)
-                        : random_dense<T>(tall ? k : n, tall ? n : k, seed);
+  const auto operand = [&](char trans, unsigned seed, bool tall, i64 gap) {
+    const i64 rows = tall == (trans == 'N') ? n : k;
+    return with_gaps(whole_matrix<T>(rows, n + k - rows, seed), rows + gap);
   };
   const bool general = which.terms == form::general;
-  const dense a = operand(transa, 1, true), b = operand(general ? transb : transa, 2, !general);
-  const i64 lda = a.rows + 3, ldb = b.rows + 1, ldc = n + 2;
-  const std::vector<T> a_given = stored<T>(a, 3), b_given = stored<T>(b, 1);
-  const terms expected = oracle(which, transa, transb, a, b);
+  const auto a = operand(transa, 1, true, 3),
+             b = operand(general ? transb : transa, 2, !general, 1);
+  const auto expected = oracle(which, transa, transb, a, b);
+  const auto old = with_gaps(whole_matrix<T>(n, n, 3), n + 2);
 
   const cdouble some = {2, which.hermitian && which.terms == form::rank_k ? 0.0 : 1.0};
   const cdouble other = {-3, which.hermitian ? 0.0 : -2.0};
@@ -108,32 +111,23 @@ void check_triangle(const routine& which, char transa, char transb, i64 n, i64 k
     for (const char uplo : {'U', 'l'}) {
       SCOPED_TRACE(testing::Message() << which.name << " " << uplo << transa << transb << " " << n
                                       << " " << k << " " << alpha.re << " " << beta.re);
-      const dense old = random_dense<T>(n, n, 3);
-      std::vector<T> before = stored<T>(old, 2);
-      for (i64 j = 0; j < n; j++)
-        for (i64 i = 0; i < n; i++)
-          if (beta == cdouble(0) || !in_triangle(uplo, i, j))
-            before[std::size_t(i + j * ldc)] = nan_value<T>();
-      guarded<T> c(before);
-      triangle_call<T>{which, uplo, transa, transb, n, k}(alpha, a_given, lda, b_given, ldb, beta,
-                                                          c.data(), ldc);
+      const T factor = narrow<T>(alpha), second_factor = which.hermitian ? conj(factor) : factor;
+      auto result = sum(factor, expected.first, narrow<T>(beta), old), before = old;
+      if (which.terms == form::rank_2k) result = sum(second_factor, expected.second, T(1), result);
       const bool untouched = beta == cdouble(1) && (alpha == cdouble(0) || k == 0);
-      i64 wrong = 0;
       for (i64 j = 0; j < n; j++)
-        for (i64 i = 0; i < ldc; i++) {
-          const T now = c[i + j * ldc];
-          if (untouched || i >= n || !in_triangle(uplo, i, j)) {
-            wrong += !same_bits(now, before[std::size_t(i + j * ldc)]);
-            continue;
-          }
-          cdouble value = alpha * expected.first(i, j);
-          if (beta != cdouble(0)) value += beta * old(i, j);
-          if (which.terms == form::rank_2k)
-            value += (which.hermitian ? conj(alpha) : alpha) * expected.second(i, j);
-          if (which.hermitian && i == j) value.im = 0;
-          wrong += now != narrow<T>(value);
+        for (i64 i = 0; i < n; i++) {
+          const bool inside = in_triangle(uplo, i, j);
+          if (beta == cdouble(0) || !inside) before(i, j) = nan_value<T>();
+          if (untouched || !inside)
+            result(i, j) = before(i, j);
+          else if (which.hermitian && i == j)
+            result(i, j) = real(result(i, j));
         }
-      EXPECT_EQ(wrong, 0);
+      guarded<T> c(std::move(before.cells));
+      triangle_call<T>{which, uplo, transa, transb, n, k}(alpha, a.cells, a.ld, b.cells, b.ld, beta,
+                                                          c.data(), old.ld);
+      expect_equal(c, result.cells);
     }
 }
 
@@ -304,45 +298,31 @@ TYPED_TEST(RealSymmetric, RankKOfOrder4AddsInItsOwnOrder) {
 // C := alpha*A*B + beta*C and C := alpha*B*A + beta*C. What must not be read of A holds NaN.
 template <class T>
 void check_product(const std::string& name, bool hermitian, i64 m, i64 n) {
-  const cdouble some = {2, is_complex<T> ? 1.0 : 0.0}, other = {-3, is_complex<T> ? -2.0 : 0.0};
+  const T some = narrow<T>({2, 1}), other = narrow<T>({-3, -2});
+  const T scalars[][2] = {{T(1), T(1)}, {T(0), T(0)}, {T(0), other}, {some, T(0)}, {some, other}};
   for (const char side : {'L', 'r'})
     for (const char uplo : {'u', 'L'}) {
-      const i64 order = side == 'L' ? m : n, lda = order + 1, ldb = m + 2, ldc = m + 3;
-      dense a = random_dense<T>(order, order, 4);
-      for (i64 j = 0; j < order; j++)
-        for (i64 i = 0; i <= j; i++) {
-          a(j, i) = hermitian ? conj(a(i, j)) : a(i, j);
-          if (i == j && hermitian) a(i, i).im = 0;
-        }
-      std::vector<T> a_given = stored<T>(a, 1);
+      const i64 order = side == 'L' ? m : n;
+      auto a = whole_matrix<T>(order, order, 4), given = with_gaps(a, order + 1);
       for (i64 j = 0; j < order; j++)
         for (i64 i = 0; i < order; i++) {
-          T& value = a_given[std::size_t(i + j * lda)];
-          if (!in_triangle(uplo, i, j)) value = nan_value<T>();
-          if constexpr (is_complex<T>)
-            if (i == j && hermitian) value.im = nan_value<real_of<T>>();
-        }
-      const dense b = random_dense<T>(m, n, 5), old = random_dense<T>(m, n, 6);
-      const std::vector<T> b_given = stored<T>(b, 2);
-      const dense expected = side == 'L' ? product(a, b) : product(b, a);
-      const cdouble scalars[][2] = {{1, 1}, {0, 0}, {0, other}, {some, 0}, {some, other}};
-      for (const auto& [alpha, beta] : scalars) {
-        std::vector<T> before = stored<T>(old, 3);
-        if (beta == cdouble(0)) std::fill(before.begin(), before.end(), nan_value<T>());
-        guarded<T> c(before);
-        const T alpha_given = narrow<T>(alpha), beta_given = narrow<T>(beta);
-        entry<blas::symm<T>>(name)(&side, &uplo, &m, &n, &alpha_given, a_given.data(), &lda,
-                                   b_given.data(), &ldb, &beta_given, c.data(), &ldc);
-        i64 wrong = 0;
-        for (i64 j = 0; j < n; j++)
-          for (i64 i = 0; i < ldc; i++) {
-            cdouble value = i < m ? alpha * expected(i, j) : 0;
-            if (i < m && beta != cdouble(0)) value += beta * old(i, j);
-            const T now = c[i + j * ldc];
-            wrong += i < m ? now != narrow<T>(value) : !same_bits(now, before[std::size_t(i)]);
+          if (!in_triangle(uplo, i, j)) {
+            a(i, j) = hermitian ? conj(a(j, i)) : a(j, i);
+            given(i, j) = nan_value<T>();
           }
-        EXPECT_EQ(wrong, 0) << name << " " << side << uplo << " " << m << " " << n << " "
-                            << alpha.re << " " << beta.re;
+          if constexpr (is_complex<T>)
+            if (i == j && hermitian) a(i, i).im = 0, given(i, i).im = nan_value<real_of<T>>();
+        }
+      const auto b = with_gaps(whole_matrix<T>(m, n, 5), m + 2);
+      const auto old = with_gaps(whole_matrix<T>(m, n, 6), m + 3);
+      const auto ab = side == 'L' ? a * b : b * a;
+      for (const auto& [alpha, beta] : scalars) {
+        guarded<T> c(beta == T(0) ? std::vector<T>(old.cells.size(), nan_value<T>()) : old.cells);
+        entry<blas::symm<T>>(name)(&side, &uplo, &m, &n, &alpha, given.data(), &given.ld, b.data(),
+                                   &b.ld, &beta, c.data(), &old.ld);
+        expect_equal(c, sum(alpha, ab, beta, old).cells,
+                     testing::Message() << name << " " << side << uplo << " " << m << " " << n
+                                        << " " << real(alpha) << " " << real(beta));
       }
     }
 }

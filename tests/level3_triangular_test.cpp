@@ -38,58 +38,53 @@ std::vector<options> all_options(bool solve) {
 
 // A triangle whose diagonal has exact reciprocals.
 template <class T>
-dense random_triangle(const options& o, i64 order) {
-  dense a = random_dense<T>(order, order, 7);
+dense<T> random_triangle(const options& o, i64 order) {
+  auto a = whole_matrix<T>(order, order, 7);
   const cdouble diagonal[] = {1, -2, {0, 2}, {1, 1}};
   for (i64 j = 0; j < order; j++)
     for (i64 i = 0; i < order; i++)
       if (i == j)
-        a(i, i) = upper(o.diag) == 'U' ? 1 : diagonal[i % (is_complex<T> ? 4 : 2)];
+        a(i, i) = upper(o.diag) == 'U' ? T(1) : narrow<T>(diagonal[i % (is_complex<T> ? 4 : 2)]);
       else if (!in_triangle(o.uplo, i, j))
-        a(i, j) = 0;
+        a(i, j) = T(0);
   return a;
 }
 
 // The triangle as stored, column by column, with NaN (or nothing, when packed) for the rest.
 template <class T>
-std::vector<T> given_triangle(const options& o, const dense& a, i64 padding, bool packed) {
-  std::vector<T> full = stored<T>(a, padding), values;
+std::vector<T> given_triangle(const options& o, const dense<T>& a, i64 lda, bool packed) {
+  dense<T> full = with_gaps(a, lda);
+  std::vector<T> values;
   for (i64 j = 0; j < a.columns; j++)
     for (i64 i = 0; i < a.rows; i++) {
-      T& value = full[std::size_t(i + j * (a.rows + padding))];
+      T& value = full(i, j);
       const bool inside = in_triangle(o.uplo, i, j);
       if (!inside || (i == j && upper(o.diag) == 'U')) value = nan_value<T>();
       if (inside) values.push_back(value);
     }
-  return packed ? values : full;
+  return packed ? values : full.cells;
 }
 
 // B = op(A)*X and X are both known exactly, so either operation has to give the other exactly.
 template <class T>
 void check(const options& o, i64 m, i64 n, bool packed = false) {
   const i64 order = o.side == 'L' ? m : n, lda = order + 2, ldb = m + 3;
-  const dense a = random_triangle<T>(o, order), x = random_dense<T>(m, n, 8);
-  const dense op_a = applied(upper(o.trans), a),
-              y = o.side == 'L' ? product(op_a, x) : product(x, op_a);
-  const std::vector<T> a_given = given_triangle<T>(o, a, 2, packed);
+  const auto a = random_triangle<T>(o, order), x = whole_matrix<T>(m, n, 8);
+  const auto op_a = op(o.trans, a), y = o.side == 'L' ? op_a * x : x * op_a;
+  const std::vector<T> a_given = given_triangle(o, a, lda, packed);
   const cdouble scalars[][2] = {{1, 1}, {0.5, 2}, {{0, 0.5}, {0, -2}}};  // alpha and 1/alpha
   for (const auto& [alpha, inverse] : scalars) {
     if (alpha.im != 0 && !is_complex<T>) continue;
-    dense start = o.solve ? y : x, end = o.solve ? x : y;
-    for (cdouble& value : start.values) value *= inverse;
-    const std::vector<T> before = stored<T>(start, 3), after = stored<T>(end, 3);
-    guarded<T> b(before);
+    auto start = o.solve ? y : x;
+    for (T& value : start.cells) value *= narrow<T>(inverse);
+    guarded<T> b(with_gaps(start, ldb).cells);
     if constexpr (!is_complex<T>)
       if (packed) call_packed<T>(o, m, n, narrow<T>(alpha), a_given.data(), b.data(), ldb);
     if (!packed) call<T>(o, m, n, narrow<T>(alpha), a_given.data(), lda, b.data(), ldb);
-    i64 wrong = 0;
-    for (i64 j = 0; j < n; j++)
-      for (i64 i = 0; i < ldb; i++) {
-        const T value = after[std::size_t(i + j * ldb)];
-        wrong += i < m ? b[i + j * ldb] != value : !same_bits(b[i + j * ldb], value);
-      }
-    EXPECT_EQ(wrong, 0) << (o.solve ? "solve " : "multiply ") << o.side << o.uplo << o.trans
-                        << o.diag << " " << m << " " << n << " " << alpha.re;
+    expect_equal(b, with_gaps(o.solve ? x : y, ldb).cells,
+                 testing::Message()
+                     << (o.solve ? "solve " : "multiply ") << o.side << o.uplo << o.trans << o.diag
+                     << " " << m << " " << n << " " << alpha.re);
   }
 }
 
