@@ -40,7 +40,7 @@ QVX_INLINE inline void copy_lines(i64 rows, i64 columns, lines<T> result, Term t
       fill_first<1, size>(result.sub(i, j), term.sub(i, j));
     };
     i64 j = 0;
-    for (; j <= columns - 4 * size; j += 4 * size)
+    for (; j < columns - 4 * size; j += 4 * size)
       unroll<4>([&](auto k) QVX_INLINE { copy_pack(j + k * size); });
     for (; j < columns - size; j += size) copy_pack(j);
     copy_pack(columns - size);
