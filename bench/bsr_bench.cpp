@@ -63,14 +63,18 @@ const bool registered = [] {
               a.begin.data(), a.begin.data() + 1, x, y);
     });
   }
-  const std::string dense = "qvx_spblas_tq9_cspblas_dbsrmmgen",
-                    solve = "qvx_spblas_tq9_dbsr_cspblas_gauss";
-  measure(dense, many,
-          [=, product = entry<signature::bsr::mm<double, i64>>(dense)](const brick_mesh& a,
-                                                                       const double* x, double* y) {
-            product(&one, &a.rows, &many, &a.order, &alpha, a.values.data(), a.columns.data(),
-                    a.begin.data(), a.begin.data() + 1, x, &many, y, &many, &none);
-          });
+  // From base 1 the columns of the dense matrices are contiguous.
+  for (const bool by_columns : {false, true}) {
+    const std::string name =
+        std::string("qvx_spblas_tq9_") + (by_columns ? "" : "cspblas_") + "dbsrmmgen";
+    const auto product = entry<signature::bsr::mm<double, i64>>(name);
+    measure(name, many, [=](const brick_mesh& a, const double* x, double* y) {
+      const i64 ld = by_columns ? a.rows * a.order : many;
+      product(&one, &a.rows, &many, &a.order, &alpha, a.values.data(), a.columns.data(),
+              a.begin.data(), a.begin.data() + 1, x, &ld, y, &ld, by_columns ? &one : &none);
+    });
+  }
+  const std::string solve = "qvx_spblas_tq9_dbsr_cspblas_gauss";
   measure(solve, 1,
           [=, gauss = entry<signature::bsr::gauss<double, i64>>(solve)](const brick_mesh& a,
                                                                         const double*, double* y) {

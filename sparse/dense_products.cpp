@@ -9,8 +9,8 @@ namespace {
 // C := alpha*A*B + beta*C for the block rows from `first` on, `end` excluded. B and C have one
 // layout.
 template <class T, class I>
-status multiply(spblas::block_rows<T, I> a, i64 first, i64 end, T alpha, T beta, bool by_columns,
-                spblas::dense_operands<T> to) {
+status multiply_block_rows(spblas::block_rows<T, I> a, i64 first, i64 end, T alpha, T beta,
+                           bool by_columns, spblas::dense_operands<T> to) {
   const i64 count = end - first, rows = count * a.order;
   if (rows < 1 || to.columns < 1) return success;
   a.row_begin += first;
@@ -39,7 +39,7 @@ status compute_bsrgemm_rows(I block_row_begin, I block_row_end, const void*, I c
                             I a_layout, const I* a_row_ptr, const I* a_cols, const T* a_values,
                             T alpha, I dense_layout, const T* b, I ldb, T beta, T* c, I ldc,
                             I a_base) {
-  return multiply<T, I>(
+  return multiply_block_rows<T, I>(
       {a_values, a_cols, a_row_ptr, a_row_ptr + 1, a_base, a_base, a_layout == 0, block_size},
       block_row_begin, block_row_end, alpha, beta, dense_layout != 0, {b, ldb, c, ldc, cols});
 }
@@ -49,7 +49,7 @@ status bsr_col_row_gemv_ker(I start, I end, I ld_blocks, I base, I nrhs, I block
                             T alpha, T* y, const T* x, const T* values, const I* row_ptr,
                             const I* col_ind, I block_layout, I dense_layout) {
   const i64 ld = dense_layout ? i64(ld_blocks) * block_size : nrhs;
-  return multiply<T, I>(
+  return multiply_block_rows<T, I>(
       {values, col_ind, row_ptr, row_ptr + 1, base, base, block_layout == 0, block_size}, start,
       end, alpha, beta, dense_layout != 0, {x, ld, y, ld, nrhs});
 }

@@ -22,7 +22,7 @@ status csr_spmmd_ker(const void*, I row_nnz, I row, I a_base, const I* a_cols, c
     const I k = a_cols[q] - a_base;
     const factor<T> a(a_values[q]);
     for (i64 p = b_rows_start[k] - b_base; p < b_rows_end[k] - b_base; p++)
-      spblas::add_product(a, b_values[p], c[(b_cols[p] - b_base) * right]);
+      spblas::add_multiple(a, b_values[p], c[(b_cols[p] - b_base) * right]);
   }
   return success;
 }
@@ -48,7 +48,7 @@ void csrmultcsr_notr_row(I* position_map, I row_index, const void*, const void*,
         store<1>(c_values + end, a * load<1>(b_values + p));
         position = ++end;
       } else {
-        spblas::add_product(a, b_values[p], c_values[position - 1]);
+        spblas::add_multiple(a, b_values[p], c_values[position - 1]);
       }
     }
   }

@@ -73,10 +73,10 @@ struct blocks {
     if (begin >= end || descr->type != triangular) return;
     const i64 size = order;
     spblas::scale((end - begin) * size, beta, y + begin * size);
-    spblas::bsr::add_product(matrix(order, base, values, row_ptr, col_ind), begin, end,
-                             {diagonals::triangle(descr->fill_mode == lower, true), role::value,
-                              role::nothing, role::value},
-                             alpha, vectors(x, y));
+    spblas::bsr::add_matrix(matrix(order, base, values, row_ptr, col_ind), begin, end,
+                            {diagonals::triangle(descr->fill_mode == lower, true), role::value,
+                             role::nothing, role::value},
+                            alpha, vectors(x, y));
   }
 
   // y += alpha*S*x for the symmetric S of which one triangle is stored.
@@ -87,7 +87,7 @@ struct blocks {
     if (begin >= end) return;
     const bool is_lower = descr->fill_mode == lower;
     if (is_lower) clear_own_rows(begin, end, order, y);
-    spblas::bsr::add_product(
+    spblas::bsr::add_matrix(
         matrix(order, base, values, row_ptr, col_ind), begin, end,
         {diagonals::triangle(is_lower, true), role::value, role::value, role::value}, alpha,
         vectors(x, y));

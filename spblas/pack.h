@@ -13,7 +13,7 @@ pack<T> gather(const T* x, const I* at) {
 
 // y += v * f
 template <class T>
-void add_product(const factor<T>& f, const T& v, T& y) {
+void add_multiple(const factor<T>& f, const T& v, T& y) {
   if constexpr (is_complex<T>)
     store<1>(&y, load<1>(&y) + f * load<1>(&v));
   else

@@ -397,7 +397,7 @@ TYPED_TEST(Bsr, RowsWithoutBlocksStayAsTheyAre) {
 }
 
 // A column's result is the same, to the last bit, alone and among others, and without memory for
-// panels.
+// copies.
 TYPED_TEST(Bsr, ColumnsDontDependOnNeighbours) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;

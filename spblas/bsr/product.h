@@ -16,8 +16,8 @@ diagonals counted_blocks(const block_rows<T, I>& a, entry_roles roles) {
 
 // For the block rows from `first` on, `last` excluded.
 template <class T, class I>
-void add_product(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
-                 const dense_operands<T>& to) {
+void add_matrix(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
+                const dense_operands<T>& to) {
   if (a.order < 1) return;
   const diagonals counted = counted_blocks(a, roles);
   if (counted.all()) {

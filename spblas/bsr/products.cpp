@@ -62,9 +62,9 @@ struct mirrored {
 
 template <class Kind, int Base, class T, class I, class... Codes>
 struct kernel {
-  static void multiply(const Codes*... codes, const I* mb, const I* n, const I* lb, const T* alpha,
-                       const T* values, const I* columns, const I* row_begin, const I* row_end,
-                       const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
+  static void run(const Codes*... codes, const I* mb, const I* n, const I* lb, const T* alpha,
+                  const T* values, const I* columns, const I* row_begin, const I* row_end,
+                  const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
     const entry_roles roles = Kind::of(Base, *codes...);
     const i64 rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
     if (rows < 1 || count < 1 || *lb < 1) return;
@@ -75,7 +75,7 @@ struct kernel {
         for (i64 i = 0; i < rows * a.order; i++)
           add_multiple(*alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
       else
-        add_product(a, 0, rows, roles, *alpha, to);
+        add_matrix(a, 0, rows, roles, *alpha, to);
     };
     if (count == 1) return work(0, 0, {b, 1, c, 1, 1});
     const dense_operands<T> to{b, *ldb, c, *ldc, count};
@@ -98,7 +98,7 @@ void gemvout_par(const I* first, const I* last, const void*, const I* lb, const 
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
   const i64 from = *first - i64(1);
   std::fill_n(y + from * a.order, (*last - from) * a.order, T(0));
-  add_product(a, from, *last, entry_roles(name), T(1), {x, 1, y, 1, 1});
+  add_matrix(a, from, *last, entry_roles(name), T(1), {x, 1, y, 1, 1});
 }
 
 // y += alpha*A*x for a symmetric matrix. With an upper triangle x and y begin at the slice's rows.
@@ -109,23 +109,23 @@ void mvout_par(const I* first, const I* last, const void*, const I* lb, const T*
   if (*last < *first || *lb < 1) return;
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
   const i64 from = *first - i64(1), skipped = name.lower() ? 0 : from * a.order;
-  add_product(a, from, *last, entry_roles(name), *alpha, {x - skipped, 1, y - skipped, 1, 1});
+  add_matrix(a, from, *last, entry_roles(name), *alpha, {x - skipped, 1, y - skipped, 1, 1});
 }
 
 template <int Base>
 struct products {
   template <class T, class I>
-  static constexpr auto gen = &kernel<general, Base, T, I, I>::multiply;
+  static constexpr auto gen = &kernel<general, Base, T, I, I>::run;
   template <class T, class I>
-  static constexpr auto diag = &kernel<diagonal, Base, T, I, I>::multiply;
+  static constexpr auto diag = &kernel<diagonal, Base, T, I, I>::run;
   template <class T, class I>
-  static constexpr auto skew = &kernel<skew_symmetric, Base, T, I, I>::multiply;
+  static constexpr auto skew = &kernel<skew_symmetric, Base, T, I, I>::run;
   template <class T, class I>
-  static constexpr auto tr = &kernel<triangular, Base, T, I, I, I, I>::multiply;
+  static constexpr auto tr = &kernel<triangular, Base, T, I, I, I, I>::run;
   template <class T, class I>
-  static constexpr auto sym = &kernel<mirrored<false>, Base, T, I, I, I, I>::multiply;
+  static constexpr auto sym = &kernel<mirrored<false>, Base, T, I, I, I, I>::run;
   template <class T, class I>
-  static constexpr auto her = &kernel<mirrored<true>, Base, T, I, I, I, I>::multiply;
+  static constexpr auto her = &kernel<mirrored<true>, Base, T, I, I, I, I>::run;
 };
 
 }  // namespace

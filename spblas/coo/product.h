@@ -11,7 +11,7 @@ namespace qvx::spblas::coo {
 // stays in registers for as long as it is the same. `Mirrors` says whether they count twice: the
 // code for that would keep the others from their registers.
 template <int Columns, bool Mirrors, class T, class I, class B, class C>
-QVX_INLINE inline void add_product(entry_roles roles, coordinates<const T, const I> a, i64 begin,
+QVX_INLINE inline void add_entries(entry_roles roles, coordinates<const T, const I> a, i64 begin,
                                    i64 end, T alpha, const B& b, const C& c) {
   const T by_own = negates(roles.own) ? -alpha : alpha,
           by_mirrored = negates(roles.mirrored) ? -alpha : alpha;

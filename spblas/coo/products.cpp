@@ -11,7 +11,7 @@ void add_to_vector(coordinates<const T, const I> a, i64 begin, i64 end, const T*
                    T* y) {
   constexpr entry_roles roles(name);
   if (begin < end)
-    add_product<1, name.mirrors(), T, I>(roles, a, begin, end, *alpha,
+    add_entries<1, name.mirrors(), T, I>(roles, a, begin, end, *alpha,
                                          dense_matrix<const T, false>(x, 0, a.base),
                                          dense_matrix<T, false>(y, 0, a.base));
 }
@@ -50,7 +50,7 @@ void multiply_columns(entry_roles roles, coordinates<const T, const I> a, i64 co
   in_blocks<size>(
       last,
       [&]<int Columns>(constant<Columns>, i64 column) {
-        add_product<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
+        add_entries<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
                                             c.from(column));
       },
       first);
@@ -86,7 +86,7 @@ void general_by_rows(const I* first, const I* last, const I* m, const I* k, cons
   in_blocks<4 * qvx::width<T>>(
       width,
       [&]<int Columns>(constant<Columns>, i64 column) {
-        add_product<Columns, false, T, I>(entry_roles("1ng__f"), {values, rows, columns, 1}, 0,
+        add_entries<Columns, false, T, I>(entry_roles("1ng__f"), {values, rows, columns, 1}, 0,
                                           *count, *alpha, from.from(column), to.from(column));
       },
       *first - i64(1));

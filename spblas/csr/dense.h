@@ -26,7 +26,7 @@ struct dense_arguments {
 };
 
 template <class T, class I>
-[[gnu::noinline]] void multiply(const kernel_name& name, const dense_arguments<T, I>& given) {
+[[gnu::noinline]] void multiply_dense(const kernel_name& name, const dense_arguments<T, I>& given) {
   if (given.last <= given.first) return;
   const entry_roles roles(name);
   const T alpha = *given.alpha, beta = *given.beta;

@@ -9,15 +9,15 @@ template <kernel_name name, class T, class I>
 void mmout_par(const I* first, const I* last, const I* m, const I* n, const I* k, const T* alpha,
                const T* values, const I* columns, const I* row_begin, const I* row_end, const T* b,
                const I* ldb, T* c, const I* ldc, const T* beta) {
-  multiply<T, I>(name, {*first - i64(1), *last, m, n, k, alpha, values, columns, row_begin, row_end,
-                        b, ldb, c, ldc, beta});
+  multiply_dense<T, I>(name, {*first - i64(1), *last, m, n, k, alpha, values, columns, row_begin,
+                              row_end, b, ldb, c, ldc, beta});
 }
 
 template <kernel_name name, class T, class I>
 void mmout_seq(const I* m, const I* n, const I* k, const T* alpha, const T* values,
                const I* columns, const I* row_begin, const I* row_end, const T* b, const I* ldb,
                T* c, const I* ldc, const T* beta) {
-  multiply<T, I>(
+  multiply_dense<T, I>(
       name, {0, *n, m, n, k, alpha, values, columns, row_begin, row_end, b, ldb, c, ldc, beta});
 }
 

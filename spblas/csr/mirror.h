@@ -21,7 +21,7 @@ void mirror_product(csr_rows<T, I> a, i64 first, i64 last, T alpha, const T* x, 
       const T* const v = a.values + k;
       if (column != r && roles.which.has(column - r)) {
         sum.add_one(v, x + column);
-        add_product(mirrored, *v, y[column]);
+        add_multiple(mirrored, *v, y[column]);
       } else if (column == r && roles.which.has(0)) {
         sum.add_one(v, x + column);
       }

@@ -19,7 +19,7 @@ void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool
     const factor<T> by_t(t, conjugate);
     for (i64 k = begin; k < end; k++) {
       const I column = a.columns[k];
-      if (Which.has(column - r)) add_product(by_t, a.values[k], y[column]);
+      if (Which.has(column - r)) add_multiple(by_t, a.values[k], y[column]);
     }
     if (unit) y[r] += t;
   }

@@ -52,7 +52,8 @@ struct transposed_copy {
   I status;
 };
 
-// The rows of A*B. Their entries come in the order in which their columns are met.
+// The rows of A*B, each a sum of multiples of rows of B (Gustavson's algorithm). Their entries come
+// in the order in which their columns are met.
 template <class T, class I>
 class product_rows {
  public:
@@ -115,8 +116,8 @@ class product_rows {
 // C := A*B for the rows from first on, `last` excluded. Counts go where the ends of the rows will
 // stand. Gives 0, -1 without memory, or the row, counted from 1, that the capacity can't take.
 template <class T, class I>
-I multiply(operand<T, I> a, operand<T, I> b, I columns, I first, I last, stage what,
-           compressed<T, I> c, I capacity, I entries_before) {
+I multiply_sparse(operand<T, I> a, operand<T, I> b, I columns, I first, I last, stage what,
+                  compressed<T, I> c, I capacity, I entries_before) {
   product_rows<T, I> rows(a, b, columns);
   if (!rows) return -1;
   if (what == stage::all) c.pointers[first] = entries_before + 1;
@@ -144,7 +145,7 @@ template <class T, class I>
 void add_to_dense(T a, operand<T, I> b, i64 from, T* c, i64 ldc, I i) {
   const factor<T> by_a(a);
   for (i64 q = b.begin(from), end = b.begin(from + 1); q < end; q++)
-    add_product(by_a, b.values[q], c[i + (b.indices[q] - i64(1)) * ldc]);
+    add_multiple(by_a, b.values[q], c[i + (b.indices[q] - i64(1)) * ldc]);
 }
 
 // A dense C := A*B for the rows of a slice.
@@ -178,9 +179,9 @@ void mcsr_notr(const I* first_row, const I* last_row, const I* n, const I* reque
                const T* a, const I* ja, const I* ia, const T* b, const I* jb, const I* ib, T* c,
                I* jc, I* ic, const I* nzmax, const I* nz_offset, const void*, I* info) {
   const stage what = *request == 0 ? stage::all : *request == 1 ? stage::count : stage::fill;
-  *info =
-      multiply<T, I>({a, ja, ia, 1}, {b, jb, ib, 1}, size(n), *first_row - 1, *last_row, what,
-                     {c, jc, ic, 1}, capacity(what, nzmax), what == stage::all ? *nz_offset : 0);
+  *info = multiply_sparse<T, I>({a, ja, ia, 1}, {b, jb, ib, 1}, size(n), *first_row - 1, *last_row,
+                                what, {c, jc, ic, 1}, capacity(what, nzmax),
+                                what == stage::all ? *nz_offset : 0);
 }
 
 // C := transpose(A)*B with ascending columns and without zeros; but a count includes them.
@@ -241,8 +242,8 @@ void multcsr_trom(const I* conjugate, const I* m, const I* k, const I* n, const 
   if (*info) return;
   *split_hint = std::min(*split_hint, windows);
   ic[0] = 1;
-  const I status = multiply<T, I>(transposed.matrix(), {b, jb, ib, 1}, size(n), 0, rows, what,
-                                  {c, jc, ic, 1}, capacity(what, nzmax), 0);
+  const I status = multiply_sparse<T, I>(transposed.matrix(), {b, jb, ib, 1}, size(n), 0, rows,
+                                         what, {c, jc, ic, 1}, capacity(what, nzmax), 0);
   // The rows before the window that a row without room lies in, if there is one.
   const I done =
       status > 0 ? *window_rows * std::min((status - 1) / *window_rows, windows - 1) : rows;
