@@ -19,12 +19,9 @@ void mirror_product(csr_rows<T, I> a, i64 first, i64 last, T alpha, const T* x, 
     for (i64 k = a.begin(r); k < end; k++) {
       const I column = a.columns[k];
       const T* const v = a.values + k;
-      if (column != r && roles.which.has(column - r)) {
-        sum.add_one(v, x + column);
-        add_multiple(mirrored, *v, y[column]);
-      } else if (column == r && roles.which.has(0)) {
-        sum.add_one(v, x + column);
-      }
+      if (!roles.which.has(column - r)) continue;
+      sum.add_one(v, x + column);
+      if (column != r) add_multiple(mirrored, *v, y[column]);
     }
     pack<T> ax = joined(conjugates(roles.own), sum);
     if (roles.diagonal == role::one) ax += load<1>(x + r);
