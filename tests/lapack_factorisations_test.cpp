@@ -14,8 +14,8 @@ TYPED_TEST_SUITE(LapackFactorisations, all_types);
 // The triangle of a Hermitian matrix as the routines get it: NaN elsewhere, and in the imaginary
 // parts of the diagonal.
 template <class T>
-matrix<T> one_triangle(const matrix<T>& a, bool upper) {
-  matrix<T> result = a;
+dense<T> one_triangle(const dense<T>& a, bool upper) {
+  dense<T> result = a;
   for (i64 j = 0; j < a.columns; j++) {
     for (i64 i = 0; i < a.rows; i++)
       if (upper ? i > j : i < j) result(i, j) = nan_value<T>();
@@ -25,27 +25,19 @@ matrix<T> one_triangle(const matrix<T>& a, bool upper) {
 }
 
 template <class T>
-matrix<T> random_definite(i64 n) {
+dense<T> random_definite(i64 n) {
   const auto x = widened(random_matrix<T>(n, n, unsigned(n)));
-  const auto product = x * turned(x, true);
-  matrix<T> a{n, n};
-  for (i64 j = 0; j < n; j++)
-    for (i64 i = 0; i < n; i++) {
-      const auto value = product(i, j) + wide<T>(i == j ? 1 : 0);
-      if constexpr (is_complex<T>)
-        a(i, j) = {real_of<T>(value.real()), real_of<T>(value.imag())};
-      else
-        a(i, j) = T(value);
-    }
-  return a;
+  auto a = x * op('C', x);
+  for (i64 i = 0; i < n; i++) a(i, i) += 1;
+  return rounded<T>(a);
 }
 
 // The factor with zeros in the other triangle.
 template <class T>
-matrix<wide<T>> lower_factor(const matrix<T>& a, bool upper) {
-  matrix<wide<T>> l{a.rows, a.rows};
+dense<wide<T>> lower_factor(const dense<T>& a, bool upper) {
+  dense<wide<T>> l{a.rows, a.rows};
   for (i64 j = 0; j < a.rows; j++)
-    for (i64 i = j; i < a.rows; i++) l(i, j) = upper ? conjugate(widen(a(j, i))) : widen(a(i, j));
+    for (i64 i = j; i < a.rows; i++) l(i, j) = upper ? conj(widen(a(j, i))) : widen(a(i, j));
   return l;
 }
 
@@ -62,8 +54,7 @@ TYPED_TEST(LapackFactorisations, Cholesky) {
       EXPECT_EQ(info, 7);
       const auto found = read_back(cells, n, n, ld);
       const auto l = lower_factor(found, upper);
-      expect_near<T>(l * turned(l, true), widened(a), 4 + double(n) / 2,
-                     "order " + std::to_string(n));
+      expect_near<T>(l * op('C', l), widened(a), 4 + double(n) / 2, "order " + std::to_string(n));
       for (i64 j = 0; j < n; j++)
         for (i64 i = 0; i < n; i++)
           if (upper ? i > j : i < j) {
@@ -94,7 +85,7 @@ TYPED_TEST(LapackFactorisations, CholeskyStopsAtTheFirstBadPivot) {
         potrf(nullptr, &n, broken.data(), &n, &info);
         ASSERT_EQ(info, bad + 1);
         potrf(nullptr, &n, whole.data(), &n, &info);
-        const auto at = [upper](const matrix<T>& x, i64 i, i64 j) {
+        const auto at = [upper](const dense<T>& x, i64 i, i64 j) {
           return upper ? x(j, i) : x(i, j);
         };
         for (i64 j = 0; j < n; j++)
@@ -123,14 +114,14 @@ class LapackIndefinite : public testing::Test {};
 TYPED_TEST_SUITE(LapackIndefinite, real_types);
 
 template <class W>
-void exchange_both(matrix<W>& a, i64 p, i64 q) {
+void exchange_both(dense<W>& a, i64 p, i64 q) {
   for (i64 i = 0; i < a.rows; i++) std::swap(a(i, p), a(i, q));
   for (i64 j = 0; j < a.rows; j++) std::swap(a(p, j), a(q, j));
 }
 
 // Goes back through the steps of an elimination, whose columns are `order` in turn.
 template <class T>
-matrix<wide<T>> rebuilt(const matrix<T>& f, bool upper, const std::vector<i64>& pivots) {
+dense<wide<T>> rebuilt(const dense<T>& f, bool upper, const std::vector<i64>& pivots) {
   const i64 n = f.rows;
   const auto element = [&](i64 i, i64 j) -> wide<T> {
     return (upper ? i <= j : i >= j) ? f(i, j) : f(j, i);
@@ -138,7 +129,7 @@ matrix<wide<T>> rebuilt(const matrix<T>& f, bool upper, const std::vector<i64>& 
   const auto column = [&](i64 k) { return upper ? n - 1 - k : k; };
   std::vector<i64> starts;
   for (i64 k = 0; k < n; k += pivots[std::size_t(column(k))] < 0 ? 2 : 1) starts.push_back(k);
-  matrix<wide<T>> a{n, n};
+  dense<wide<T>> a{n, n};
   for (; !starts.empty(); starts.pop_back()) {
     const i64 k = starts.back(), pivot = pivots[std::size_t(column(k))], size = pivot < 0 ? 2 : 1;
     // What was taken away: X * D * X' with the block's columns X, ones on the diagonal.
@@ -226,7 +217,7 @@ TYPED_TEST(LapackFactorisations, CompletePivoting) {
     getc2(&n, cells.data(), &ld, rows.data(), columns.data(), &info);
     EXPECT_EQ(info, 0);
     const auto found = read_back(cells, n, n, ld);
-    matrix<wide<T>> l{n, n}, u{n, n};
+    dense<wide<T>> l{n, n}, u{n, n};
     for (i64 j = 0; j < n; j++)
       for (i64 i = 0; i < n; i++) {
         (i > j ? l : u)(i, j) = widen(found(i, j));

@@ -9,7 +9,7 @@ enum class kind { general, symmetric, hermitian };
 
 // A norm of the whole matrix from moduli in wider precision.
 template <class W>
-long double norm(char letter, const matrix<W>& a) {
+long double norm(char letter, const dense<W>& a) {
   long double largest = 0, squares = 0;
   std::vector<long double> sums(std::size_t(letter == 'I' ? a.rows : a.columns));
   for (i64 j = 0; j < a.columns; j++)
@@ -46,10 +46,10 @@ class LapackNorms : public testing::Test {
     return k == kind::general || (uplo == 'U' || uplo == 'u' ? i <= j : i >= j);
   }
   // The matrix as it is stored, and whole.
-  static void make(kind k, char uplo, i64 m, i64 n, R scale, matrix<T>& stored,
-                   matrix<wide<T>>& whole) {
+  static void make(kind k, char uplo, i64 m, i64 n, R scale, dense<T>& stored,
+                   dense<wide<T>>& whole) {
     stored = random_matrix<T>(m, n, unsigned(m + 3 * n));
-    for (T& x : stored.values) x = scale * x;
+    for (T& x : stored.cells) x = scale * x;
     whole = widened(stored);
     for (i64 j = 0; j < n; j++)
       for (i64 i = 0; i < m; i++)
@@ -77,8 +77,8 @@ TYPED_TEST(LapackNorms, OfAllShapesAndSizes) {
           for (const R scale : {R(1), largest, smallest}) {
             if (k == kind::general ? uplo != 'X' : m != 1) continue;
             const i64 rows = k == kind::general ? m : n, ld = rows + 1;
-            matrix<T> a;
-            matrix<wide<T>> whole;
+            dense<T> a;
+            dense<wide<T>> whole;
             this->make(k, uplo, rows, n, scale, a, whole);
             auto cells = stored(a, ld);
             for (const char letter : {'M', 'm', 'O', 'o', '1', 'I', 'i', 'F', 'f', 'E', 'e', 'N'}) {
@@ -114,18 +114,18 @@ TYPED_TEST(LapackNorms, ExceptionalValues) {
       for (const char letter : {'M', 'O', 'I', 'F'})
         for (i64 place = 0; place < n * n; place++) {
           if (!this->reads(k, uplo, place % n, place / n)) continue;
-          matrix<T> a{n, n, std::vector<T>(21 * 21, T(R(0.5)))};
+          dense<T> a{n, n, n, std::vector<T>(21 * 21, T(R(0.5)))};
           const auto value = [&] {
             return this->call(k, letter, uplo, n, n, a.data(), n, work.data());
           };
-          a.values[std::size_t(place)] = T(-infinity);
+          a.cells[std::size_t(place)] = T(-infinity);
           ASSERT_EQ(value(), infinity) << letter << uplo << place;
           if constexpr (is_complex<T>)
             if (place % n != place / n || k != kind::hermitian) {
-              a.values[std::size_t(place)].im = nan;
+              a.cells[std::size_t(place)].im = nan;
               ASSERT_NE(value(), value()) << letter << uplo << place;
             }
-          a.values[std::size_t(place)] = T(nan);
+          a.cells[std::size_t(place)] = T(nan);
           a(n - 1, n - 1) = a(n - 1, n - 1) != a(n - 1, n - 1) ? T(nan) : T(infinity);
           ASSERT_NE(value(), value()) << letter << uplo << place;
         }

@@ -159,12 +159,12 @@ TYPED_TEST(LapackReflectors, Larfx) {
         const i64 order = left ? rows : columns;
         const auto v = random_matrix<T>(order, 1, 3);
         const auto c = random_matrix<T>(rows, columns, 4);
-        matrix<wide<T>> h{order, order};
+        dense<wide<T>> h{order, order};
         for (i64 j = 0; j < order; j++)
           for (i64 i = 0; i < order; i++)
-            h(i, j) = wide<T>(i == j) - widen(tau) * widen(v(i, 0)) * conjugate(widen(v(j, 0)));
+            h(i, j) = wide<T>(i == j) - widen(tau) * widen(v(i, 0)) * conj(widen(v(j, 0)));
         auto cells = stored(c, ld);
-        guarded<T> vector(v.values);
+        guarded<T> vector(v.cells);
         larfx(&side, &m, &n, vector.data(), &tau, cells.data(), &ld, nullptr);
         expect_near<T>(widened(read_back(cells, rows, columns, ld)),
                        left ? h * widened(c) : widened(c) * h, 20 + double(order),

@@ -77,7 +77,7 @@ TEST(LapackCore, FindsARootBetweenThreePoles) {
 
 // An orthogonal matrix.
 template <class T>
-matrix<T> random_rotation(i64 n, unsigned seed) {
+dense<T> random_rotation(i64 n, unsigned seed) {
   auto a = widened(random_matrix<T>(n, n, seed));
   for (i64 j = 0; j < n; j++)
     for (int round = 0; round < 2; round++) {
@@ -90,10 +90,7 @@ matrix<T> random_rotation(i64 n, unsigned seed) {
       for (i64 i = 0; i < n; i++) square += a(i, j) * a(i, j);
       for (i64 i = 0; i < n; i++) a(i, j) /= std::sqrt(square);
     }
-  matrix<T> result{n, n};
-  for (i64 j = 0; j < n; j++)
-    for (i64 i = 0; i < n; i++) result(i, j) = T(a(i, j));
-  return result;
+  return rounded<T>(a);
 }
 
 struct merge_case {
@@ -102,9 +99,9 @@ struct merge_case {
 
 // Singular vectors of two blocks in their groups. The first has the given parts of both.
 template <class T>
-matrix<T> grouped(i64 above, i64 below, T first_above, T first_below, const merge_case& c) {
+dense<T> grouped(i64 above, i64 below, T first_above, T first_below, const merge_case& c) {
   const auto a = random_rotation<T>(above, 1), b = random_rotation<T>(below, 2);
-  matrix<T> v{above + below, 1 + c.upper + c.lower + c.both};
+  dense<T> v{above + below, 1 + c.upper + c.lower + c.both};
   i64 next_a = 0, next_b = 0;
   for (i64 j = 0; j < v.columns; j++) {
     const bool with_both = j > c.upper + c.lower;
@@ -119,7 +116,7 @@ matrix<T> grouped(i64 above, i64 below, T first_above, T first_below, const merg
 
 // Columns 0 to k - 1 of one matrix times d times rows 0 to k - 1 of another.
 template <class T>
-matrix<wide<T>> composed(const matrix<T>& u, const std::vector<T>& d, const matrix<T>& vt) {
+dense<wide<T>> composed(const dense<T>& u, const std::vector<T>& d, const dense<T>& vt) {
   auto scaled = widened(u);
   for (i64 j = 0; j < u.columns; j++)
     for (i64 i = 0; i < u.rows; i++) scaled(i, j) *= d[std::size_t(j)];
@@ -127,8 +124,8 @@ matrix<wide<T>> composed(const matrix<T>& u, const std::vector<T>& d, const matr
 }
 
 template <class T>
-matrix<wide<T>> identity(i64 n) {
-  matrix<wide<T>> result{n, n};
+dense<wide<T>> identity(i64 n) {
+  dense<wide<T>> result{n, n};
   for (i64 i = 0; i < n; i++) result(i, i) = 1;
   return result;
 }
@@ -149,18 +146,18 @@ TYPED_TEST(LapackSingularValues, MergeOfTwoBlocks) {
     const i64 rows = c.nl + c.nr + 1, columns = rows + c.sqre, k = 1 + c.upper + c.lower + c.both;
     SCOPED_TRACE(std::to_string(rows) + " rows, order " + std::to_string(k));
     const auto left = grouped<T>(c.nl, c.nr, 0, 0, c);
-    matrix<T> old_u{rows, k};
+    dense<T> old_u{rows, k};
     for (i64 j = 0; j < k; j++)
       for (i64 i = 0; i < c.nl + c.nr; i++) old_u(i < c.nl ? i : i + 1, j) = left(i, j);
     old_u(c.nl, 0) = 1;
-    const auto old_vt = turned(c.sqre ? grouped<T>(c.nl + 1, c.nr + 1, T(0.6), T(0.8), c)
-                                      : grouped<T>(c.nl + 1, c.nr, 1, 0, c));
+    const auto old_vt = op('T', c.sqre ? grouped<T>(c.nl + 1, c.nr + 1, T(0.6), T(0.8), c)
+                                       : grouped<T>(c.nl + 1, c.nr, 1, 0, c));
 
     // The merged matrix: the old singular values, and z in the row between the blocks.
     auto poles = random_poles<T>(k, 0), z = random_values<T>(k, 3);
     std::vector<i64> order(static_cast<std::size_t>(rows), -100);
     for (i64 j = 1; j < k; j++) order[std::size_t(j)] = k + 1 - j;
-    matrix<wide<T>> expected{rows, columns};
+    dense<wide<T>> expected{rows, columns};
     for (i64 j = 0; j < k; j++) {
       const auto place = std::size_t(j == 0 ? 0 : order[std::size_t(j)] - 1);
       for (i64 l = 0; l < columns; l++)
@@ -181,14 +178,14 @@ TYPED_TEST(LapackSingularValues, MergeOfTwoBlocks) {
         u2.data(), &ldu, vt.data(), &ldvt, vt2.data(), &ldvt, order.data(), sizes, z.data(), &info);
     ASSERT_EQ(info, 0);
     EXPECT_TRUE(std::is_sorted(d.begin(), d.end()));
-    matrix<T> new_u{rows, k}, new_vt{k, columns};
+    dense<T> new_u{rows, k}, new_vt{k, columns};
     for (i64 j = 0; j < k; j++) {
       for (i64 i = 0; i < rows; i++) new_u(i, j) = u[i + j * ldu];
       for (i64 i = 0; i < columns; i++) new_vt(j, i) = vt[j + i * ldvt];
     }
     const auto w = widened(new_u), v = widened(new_vt);
-    expect_near<T>(turned(w) * w, identity<T>(k), 40, "left vectors");
-    expect_near<T>(v * turned(v), identity<T>(k), 40, "right vectors");
+    expect_near<T>(op('T', w) * w, identity<T>(k), 40, "left vectors");
+    expect_near<T>(v * op('T', v), identity<T>(k), 40, "right vectors");
     expect_near<T>(composed(new_u, d, new_vt), expected, 80, "product");
   }
 }

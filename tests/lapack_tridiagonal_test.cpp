@@ -22,23 +22,18 @@ struct diagonals {
         du(random_values<T>(n - 1, seed + 2)) {
     for (i64 i = 0; i < n; i++) d[i] += T(real_of<T>(weight));
   }
-  matrix<wide<T>> dense() {
-    matrix<wide<T>> a{n, n};
+  dense<wide<T>> whole() {
+    dense<wide<T>> a{n, n};
     for (i64 i = 0; i < n; i++) a(i, i) = widen(d[i]);
     for (i64 i = 0; i < n - 1; i++) a(i + 1, i) = widen(dl[i]), a(i, i + 1) = widen(du[i]);
     return a;
   }
 };
 
-template <class W>
-matrix<W> operated(const matrix<W>& a, char trans) {
-  return trans == 'N' ? a : turned(a, trans == 'C');
-}
-
 // Calls solve(columns, b, ldb) for random right-hand sides, alone and among others, and multiplies
 // the solutions by the matrix.
 template <class T, class Solve>
-void expect_solutions(const matrix<wide<T>>& a, Solve solve, const std::string& what,
+void expect_solutions(const dense<wide<T>>& a, Solve solve, const std::string& what,
                       double ulps = 20) {
   const i64 n = a.rows, ld = n + 2;
   std::vector<T> alone;
@@ -50,7 +45,7 @@ void expect_solutions(const matrix<wide<T>>& a, Solve solve, const std::string& 
     const auto x = read_back(cells, n, columns, ld);
     expect_near<T>(a * widened(x), widened(b), ulps,
                    what + ", order " + std::to_string(n) + ", columns " + std::to_string(columns));
-    if (columns == 1) alone = x.values;
+    if (columns == 1) alone = x.cells;
     for (i64 i = 0; i < n; i++)
       ASSERT_TRUE(same_bits(x(i, 0), alone[std::size_t(i)]))
           << what << " depends on its neighbours";
@@ -65,13 +60,13 @@ TYPED_TEST(LapackTridiagonal, FromBothEnds) {
   using T = TypeParam;
   for (const i64 n : orders) {
     diagonals<T> m(n);
-    const auto a = m.dense();
+    const auto a = m.whole();
     i64 info = 7;
     lapack<T, signature::dttrfb<T>>("*dttrfb")(&n, m.dl.data(), m.d.data(), m.du.data(), &info);
     EXPECT_EQ(info, 0);
     for (const char* trans : {"No", "n", "T", "t", "C", "c"})
       expect_solutions<T>(
-          operated(a, char(std::toupper(*trans))),
+          op(*trans, a),
           [&](const i64* columns, T* b, const i64* ldb) {
             i64 info = 7;
             lapack<T, signature::dttrsb<T>>("x*dttrsb")(trans, &n, columns, m.dl.data(), m.d.data(),
@@ -168,13 +163,14 @@ TYPED_TEST(LapackTridiagonal, WithRowInterchanges) {
   const auto gtts2 = lapack<T, signature::gtts2<T>>("*gtts2");
   for (const i64 n : orders) {
     diagonals<T> m(n, 1.2);
-    const auto a = m.dense();
+    const auto a = m.whole();
     const pivoted<T> f(m);
     for (const i64 code : {0, 1, 2, -1})
       expect_solutions<T>(
-          operated(a, code == 0   ? 'N'
-                      : code == 1 ? 'T'
-                                  : 'C'),
+          op(code == 0   ? 'N'
+             : code == 1 ? 'T'
+                         : 'C',
+             a),
           [&](const i64* columns, T* b, const i64* ldb) {
             gtts2(&code, &n, columns, m.dl.data(), m.d.data(), m.du.data(), f.du2.data(),
                   f.pivots.data(), b, ldb);
@@ -208,15 +204,15 @@ TYPED_TEST(LapackTridiagonal, PositiveDefinite) {
     for (const i64 n : orders) {
       guarded<T> e(random_values<T>(n - 1));
       guarded<R> d(random_values<R>(n, 2));
-      matrix<wide<T>> l{n, n}, middle{n, n};
+      dense<wide<T>> l{n, n}, middle{n, n};
       for (i64 i = 0; i < n; i++) {
         d[i] += 2;
         middle(i, i) = d[i];
         l(i, i) = 1;
-        if (i > 0) l(i, i - 1) = form == 1 ? conjugate(widen(e[i - 1])) : widen(e[i - 1]);
+        if (i > 0) l(i, i - 1) = form == 1 ? conj(widen(e[i - 1])) : widen(e[i - 1]);
       }
       expect_solutions<T>(
-          l * middle * turned(l, true),
+          l * middle * op('C', l),
           [&](const i64* columns, T* b, const i64* ldb) {
             if constexpr (is_complex<T>)
               lapack<T, signature::complex_ptts2<T>>("*ptts2")(&form, &n, columns, d.data(),
@@ -237,7 +233,7 @@ TYPED_TEST(LapackRealTridiagonal, FactorisedAndSolved) {
   using T = TypeParam;
   for (const i64 n : orders) {
     diagonals<T> m(n, 1.2);
-    const auto a = m.dense();
+    const auto a = m.whole();
     const T last = n > 1 ? m.dl[n - 2] : 0;
     const pivoted<T> f(m);
     expect_solutions<T>(
