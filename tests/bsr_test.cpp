@@ -86,16 +86,14 @@ using single_values = std::vector<stored_entry<T>>;
 
 // C + alpha * A * B for a matrix of single values. B and C are read through at(row, column).
 template <class T, class At>
-std::vector<wide<T>> add_product(const single_values<T>& a, T alpha, const std::vector<T>& b,
-                                 const std::vector<T>& c, int columns, At at) {
-  std::vector<wide<T>> result;
-  for (const T& v : c) result.push_back(widen(v));
+std::vector<T> add_product(const single_values<T>& a, T alpha, const std::vector<T>& b,
+                           std::vector<T> c, int columns, At at) {
   for (const auto& e : a) {
-    const wide<T> factor = widen(alpha * e.value);
+    const T factor = alpha * e.value;
     for (int j = 0; j < columns; j++)
-      result[std::size_t(at(e.row, j))] += factor * widen(b[std::size_t(at(e.column, j))]);
+      c[std::size_t(at(e.row, j))] += factor * b[std::size_t(at(e.column, j))];
   }
-  return result;
+  return c;
 }
 
 // What a stored value at a place becomes: single values, or none when it must not be read.
@@ -186,7 +184,7 @@ TYPED_TEST(Bsr, ProductsMatchSingleValues) {
                                               part.columns, part.begin, part.end, b.data() + place,
                                               given_ld, c.data() + place, given_ld, &moved);
     }
-    expect_equal<T>(c, add_product(counted, alpha, b, before, columns, at));
+    expect_equal(c, add_product(counted, alpha, b, before, columns, at));
   };
 
   for (const int base : {0, 1})
@@ -251,9 +249,9 @@ TYPED_TEST(Bsr, SlicesMatchSingleValues) {
             else
               ASSERT_EQ(y[i], T(9));
         }
-        expect_equal<T>(
-            sum, add_product(counted, general ? T(1) : alpha, x, std::vector<T>(x.size(), T(0)), 1,
-                             [](int i, int) { return i; }));
+        EXPECT_EQ(sum,
+                  add_product(counted, general ? T(1) : alpha, x, std::vector<T>(x.size(), T(0)), 1,
+                              [](int i, int) { return i; }));
       }
 }
 
@@ -296,10 +294,7 @@ TYPED_TEST(Bsr, SolvesUndoProducts) {
     std::vector<T> none = x;
     for (I i = 0; i < rows; i++)
       for (I j = 0; j < columns; j++) none[std::size_t(at(i, j))] = T(0);
-    std::vector<T> right;
-    for (const auto& v : add_product(counted, T(1), x, none, columns, at))
-      right.push_back(narrow<T>(v));
-    guarded<T> solved(right);
+    guarded<T> solved(add_product(counted, T(1), x, none, columns, at));
     const I* const given_ld = columns == 1 ? &senseless : &ld;
     // In two calls, of which the second needs the first one's results.
     const I cut = n % 2 + 1;
@@ -317,7 +312,7 @@ TYPED_TEST(Bsr, SolvesUndoProducts) {
                                                  part.columns, part.begin, part.end, to, given_ld,
                                                  &moved);
     }
-    for (std::size_t i = 0; i < x.size(); i++) ASSERT_EQ(solved[I(i)], x[i]) << "element " << i;
+    expect_equal(solved, x);
   };
 
   for (const int base : {0, 1})

@@ -59,7 +59,7 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
           &first, &last, s == 1 ? &n : &none, nullptr, &alpha, a.values.data() + from,
           a.rows.data() + from, a.columns.data() + from, &count, x.data(), y.data());
     }
-    expect_equal<T>(y, dense<T>(w, n, columns, entries).product(alpha, x, T(1), before));
+    expect_equal(y, product(alpha, meaning_of(w, n, columns, entries), x, T(1), before));
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_par", test), is_complex<T> ? 52 : 22);
 
@@ -71,7 +71,7 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
     entry<signature::coo::mvout_seq<T, I>>(name)(&n, nullptr, &alpha, a.values.data(),
                                                  a.rows.data(), a.columns.data(), &a.count,
                                                  x.data(), y.data());
-    expect_equal<T>(y, dense<T>(w, n, n, entries).product(alpha, x, T(1), before));
+    expect_equal(y, product(alpha, meaning_of(w, n, n, entries), x, T(1), before));
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_seq", test_diagonal), is_complex<T> ? 6 : 4);
 }
@@ -87,7 +87,7 @@ TYPED_TEST(Coo, ProductsWithDenseMatrices) {
     const I k = w.kind() == 'g' ? 14 : m;
     const auto entries = random_entries<T>(w, m, k);
     const coo_arrays<T, I> a(w, entries);
-    const dense<T> matrix(w, m, k, entries);
+    const auto matrix = meaning_of(w, m, k, entries);
     const I ldb = (w.by_rows() ? sides : k) + 3, ldc = (w.by_rows() ? sides : m) + 2;
     const auto b = random_values<T>(ldb * (w.by_rows() ? k : sides), 7, true);
     const auto before = random_values<T>(ldc * (w.by_rows() ? m : sides), 8, true);
@@ -102,9 +102,9 @@ TYPED_TEST(Coo, ProductsWithDenseMatrices) {
         std::vector<T> x, y;
         for (I i = 0; i < k; i++) x.push_back(b[at(ldb, i, j)]);
         for (I i = 0; i < m; i++) y.push_back(before[at(ldc, i, j)]);
-        const auto column = matrix.product(alpha, x, beta, y);
+        const auto column = product(alpha, matrix, x, beta, y);
         for (I i = 0; i < m; i++) {
-          expected[at(ldc, i, j)] = narrow<T>(column[std::size_t(i)]);
+          expected[at(ldc, i, j)] = column[std::size_t(i)];
           if (beta == T(0)) given[at(ldc, i, j)] = nan_value<T>();
         }
       }
@@ -114,7 +114,7 @@ TYPED_TEST(Coo, ProductsWithDenseMatrices) {
         entry<signature::coo::mmout_par<T, I>>(name)(
             &first, &last, rows, &k, &alpha, a.values.data(), a.rows.data(), a.columns.data(),
             &a.count, b.data(), &ldb, c.data(), &ldc, &beta);
-      for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
+      expect_equal(c, expected);
     }
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mmout_par", test), is_complex<T> ? 59 : 27);
@@ -141,9 +141,8 @@ TYPED_TEST(Coo, GeneralProductByRows) {
         for (I i = 0; i < height; i++) y.push_back(before[std::size_t(i * last + j)]);
         const std::vector<T> x(b.begin() + j * k, b.begin() + (j + 1) * k);
         const std::vector<T> of_matrix(y.begin(), y.begin() + m);
-        const auto column = dense<T>(w, m, k, entries).product(alpha, x, T(1), of_matrix);
-        for (I i = 0; i < m && j >= first - 1; i++)
-          y[std::size_t(i)] = narrow<T>(column[std::size_t(i)]);
+        const auto column = product(alpha, meaning_of(w, m, k, entries), x, T(1), of_matrix);
+        for (I i = 0; i < m && j >= first - 1; i++) y[std::size_t(i)] = column[std::size_t(i)];
         for (I i = 0; i < height; i++) {
           ASSERT_EQ(result[i + j * height], y[std::size_t(i)]);
           ASSERT_EQ(sums[i * last + j], y[std::size_t(i)]);
@@ -169,15 +168,12 @@ TYPED_TEST(Coo, SolvesUndoProducts) {
         a.columns.insert(a.columns.begin(), I(3 + w.base()));
         a.count++;
       }
-      return std::pair(a, dense<T>(w, n, n, entries));
+      return std::pair(a, meaning_of(w, n, n, entries));
     };
     const auto test = [&](const word& w, const std::string& name) {
       const auto& [a, matrix] = given(w);
       const auto x = random_values<T>(n, 8, true);
-      const auto product = matrix.product(T(1), x, T(0), x);
-      std::vector<T> right;
-      for (const auto& v : product) right.push_back(narrow<T>(v));
-      guarded<T> y(right);
+      guarded<T> y(matrix * x);
       core::refuse_requests(1, refused);
       entry<signature::coo::svout_seq<T, I>>(name)(&n, nullptr, nullptr, a.values.data(),
                                                    a.rows.data(), a.columns.data(), &a.count,
@@ -194,15 +190,15 @@ TYPED_TEST(Coo, SolvesUndoProducts) {
       for (I j = first - 1; j < last; j++) {
         std::vector<T> x;
         for (I i = 0; i < n; i++) x.push_back(expected[at(i, j)]);
-        const auto column = matrix.product(T(1), x, T(0), x);
-        for (I i = 0; i < n; i++) b[at(i, j)] = narrow<T>(column[std::size_t(i)]);
+        const auto column = matrix * x;
+        for (I i = 0; i < n; i++) b[at(i, j)] = column[std::size_t(i)];
       }
       guarded<T> solved(b);
       core::refuse_requests(1, refused);
       entry<signature::coo::smout_par<T, I>>(name)(&first, &last, &n, nullptr, nullptr,
                                                    a.values.data(), a.rows.data(), a.columns.data(),
                                                    &a.count, solved.data(), &ld);
-      for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(solved[i64(i)], expected[i]) << i;
+      expect_equal(solved, expected);
     };
     EXPECT_EQ(for_each_kernel<TypeParam>("coo", "smout_par", test_many), is_complex<T> ? 20 : 18);
   }

@@ -65,7 +65,7 @@ TYPED_TEST(CsrDense, ProductsMatchDenseOnes) {
   const auto test = [&](const word& w, const std::string& name) {
     const I k = w.kind() == 'g' || w.kind() == 't' ? 31 : m, b_rows = w.transposes() ? m : k;
     auto entries = random_entries<T>(w, m, k);
-    const dense<T> matrix(w, m, k, entries);
+    const auto matrix = meaning_of(w, m, k, entries);
     // A diagonal matrix's other entries do no harm, wherever they are.
     for (auto& e : entries)
       if (w.kind() == 'd' && e.row != e.column) e.column += 1000000;
@@ -86,10 +86,10 @@ TYPED_TEST(CsrDense, ProductsMatchDenseOnes) {
                          result.data(), c.ld, beta);
       for (I j = 0; j < n; j++) {
         const auto expected =
-            matrix.product(alpha, b.column(b_cells.data(), j), beta, c.column(before.data(), j));
+            product(alpha, matrix, b.column(b_cells.data(), j), beta, c.column(before.data(), j));
         const auto column = c.column(result.data(), j);
         for (I i = 0; i < c.rows; i++) {
-          ASSERT_EQ(widen(column[std::size_t(i)]), expected[std::size_t(i)])
+          ASSERT_EQ(column[std::size_t(i)], expected[std::size_t(i)])
               << "row " << i << " column " << j;
           before[c.at(i, j)] = column[std::size_t(i)];
         }

@@ -24,13 +24,12 @@ TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
     const I columns = w.kind() == 'g' ? 31 : rows, outputs = w.transposes() ? columns : rows;
     const auto entries = random_entries<T>(w, rows, columns);
     const csr_arrays<T, I> a(rows, entries, w.base());
+    const auto matrix = meaning_of(w, rows, columns, entries);
     const auto x = random_values<T>(w.transposes() ? rows : columns, 5, true);
     const bool from_slice = w.kind() == 's' && w.operation() == 'n' && !w.lower() && !w.unit();
 
     for (const T beta : {T(0), some_scalar<T>()}) {
-      const auto before = beta == T(0) ? std::vector<T>(std::size_t(outputs), nan_value<T>())
-                                       : random_values<T>(outputs, 6, true);
-      const auto expected = dense<T>(w, rows, columns, entries).product(alpha, x, beta, before);
+      const auto before = old_values(beta, outputs);
       guarded<T> y(before);
       const auto run = [&](I slice, I n, T* output, T slice_beta) {
         const I first = slice * rows_each + 1, last = first + rows_each - 1;
@@ -72,7 +71,7 @@ TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
           entry<signature::csr::split_par<T, I>>(TypeParam::prefix() + "split_par")(
               &cuts[part], &cuts[part + 1], &slices, &outputs, joined.data(), y.data());
       }
-      expect_equal<T>(y, expected);
+      expect_equal(y, product(alpha, matrix, x, beta, before));
 
       // No rows: kernels that write whole vectors still scale them.
       const I first = 5, last = 4, n = 2;
@@ -98,8 +97,7 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
     const csr_arrays<T, I> a(rows, entries, w.base());
     const auto x = random_values<T>(rows, 5, true);
     for (const T beta : {T(0), some_scalar<T>()}) {
-      const auto before = beta == T(0) ? std::vector<T>(std::size_t(rows), nan_value<T>())
-                                       : random_values<T>(rows, 6, true);
+      const auto before = old_values(beta, rows);
       guarded<T> y(before);
       const auto run = [&](I m, I n, T factor) {
         entry<signature::csr::mvout_seq<T, I>>(name)(&m, &n, &alpha, a.values.data(),
@@ -110,7 +108,7 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
       // The rows and the length of y are told apart: scaling alone, then rows alone.
       run(0, rows, beta);
       run(rows, 0, T(0));
-      expect_equal<T>(y, dense<T>(w, rows, rows, entries).product(alpha, x, beta, before));
+      expect_equal(y, product(alpha, meaning_of(w, rows, rows, entries), x, beta, before));
     }
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "mvout_seq", test), is_complex<T> ? 22 : 12);
@@ -126,10 +124,7 @@ TYPED_TEST(Csr, SolvesUndoProducts) {
     const auto entries = triangular_entries<T>(w, n);
     const csr_arrays<T, I> a(n, entries, w.base());
     const auto x = random_values<T>(n, 8, true);
-    const auto product = dense<T>(w, n, n, entries).product(T(1), x, T(0), x);
-    std::vector<T> right;
-    for (const auto& v : product) right.push_back(narrow<T>(v));
-    guarded<T> y(right);
+    guarded<T> y(meaning_of(w, n, n, entries) * x);
     for (const I* rows : {&none, &n})
       entry<signature::csr::svout_seq<T, I>>(name)(rows, &alpha, a.values.data(), a.columns.data(),
                                                    a.begin.data(), a.end.data(), y.data());
@@ -150,15 +145,15 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
   const auto test = [&](const word& w, const std::string& name) {
     const auto entries = triangular_entries<T>(w, n);
     const csr_arrays<T, I> a(n, entries, w.base() == 0 ? shift : 1 - shift);
-    const dense<T> matrix(w, n, n, entries);
+    const auto matrix = meaning_of(w, n, n, entries);
     const bool by_rows = w.by_rows();
     const I ld = (by_rows ? sides : n) + 2;
     std::vector<T> b(std::size_t(ld * (by_rows ? n : sides)), nan_value<T>());
     const auto at = [&](I i, I j) { return by_rows ? i * ld + j : i + j * ld; };
     for (I j = first - 1; j < last; j++) {
       const auto x = random_values<T>(n, unsigned(j), true);
-      const auto right = matrix.product(T(1), x, T(0), x);
-      for (I i = 0; i < n; i++) b[std::size_t(at(i, j))] = narrow<T>(right[std::size_t(i)]);
+      const auto right = matrix * x;
+      for (I i = 0; i < n; i++) b[std::size_t(at(i, j))] = right[std::size_t(i)];
     }
     const std::vector<T> before = b;
     guarded<T> solved(b);

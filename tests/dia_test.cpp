@@ -55,16 +55,15 @@ TYPED_TEST(Dia, Products) {
     const I m = 11, k = w.kind() == 'g' ? 14 : m, columns = vector ? 1 : 5;
     const I rows = w.transposes() ? k : m, width = w.transposes() ? m : k;  // as stored
     const dia_arrays<T, I> a(w, rows, width, {3, -2, 0, 20, 1, -10, -2, -30, 9, 0});
-    const dense<T> matrix(oracle_word(w), int(rows), int(width), a.entries);
+    const auto matrix = meaning_of(oracle_word(w), rows, width, a.entries);
     const I ldb = k + 1, ldc = m + 2, first = 3, last = first + columns - 1;
     const auto b = random_values<T>(ldb * 9, 5, true), before = random_values<T>(ldc * 9, 6, true);
     std::vector<T> expected = before;
     for (I j = vector ? 0 : first - 1; j < (vector ? 1 : last); j++) {
       const std::vector<T> x(b.begin() + j * ldb, b.begin() + j * ldb + k);
       const std::vector<T> y(before.begin() + j * ldc, before.begin() + j * ldc + m);
-      const auto column = matrix.product(alpha, x, T(1), y);
-      for (I i = 0; i < m; i++)
-        expected[std::size_t(i + j * ldc)] = narrow<T>(column[std::size_t(i)]);
+      const auto column = product(alpha, matrix, x, T(1), y);
+      std::copy(column.begin(), column.end(), expected.begin() + j * ldc);
     }
     guarded<T> c(before);
     if (vector)
@@ -76,7 +75,7 @@ TYPED_TEST(Dia, Products) {
         entry<signature::dia::mmout_par<T, I>>(name)(&first, &end, &m, &k, &alpha, a.values.data(),
                                                      &a.ld, a.distances.data(), &a.count, b.data(),
                                                      &ldb, nullptr, c.data(), &ldc);
-    for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
+    expect_equal(c, expected);
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("dia", "mvout_par",
                                        [&](auto& w, auto& name) { test(w, name, true); }),
@@ -106,7 +105,7 @@ TYPED_TEST(Dia, LongDiagonals) {
       expected[std::size_t(e.row + j * n)] += alpha * e.value * b[std::size_t(e.column + j * n)];
       expected[std::size_t(e.column + j * n)] += alpha * e.value * b[std::size_t(e.row + j * n)];
     }
-  for (std::size_t i = 0; i < expected.size(); i++) ASSERT_EQ(c[i64(i)], expected[i]) << i;
+  expect_equal(c, expected);
 }
 
 // Near diagonals, where rows wait for their neighbours, distant ones, and none; many outside.
@@ -120,13 +119,13 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
     for (const auto& distances :
          {std::vector<I>{-30, -5, -1, 0, 2, 31}, {-42, -20, -9, 0, 12, 50}, {0}, outside}) {
       const dia_arrays<T, I> a(w, n, n, distances);
-      const dense<T> matrix(w, int(n), int(n), a.entries);
+      const auto matrix = meaning_of(w, n, n, a.entries);
       const auto solution = random_values<T>(n * sides, 8, true);
       std::vector<T> right = solution;
       for (I j = first - 1; j < last; j++) {
         const std::vector<T> x(solution.begin() + j * n, solution.begin() + (j + 1) * n);
-        const auto column = matrix.product(T(1), x, T(0), x);
-        for (I i = 0; i < n; i++) right[std::size_t(i + j * n)] = narrow<T>(column[std::size_t(i)]);
+        const auto column = matrix * x;
+        std::copy(column.begin(), column.end(), right.begin() + j * n);
       }
       guarded<T> x(right);
       I at[4], status;
@@ -142,7 +141,7 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
           entry<signature::dia::smout_par<T, I>>(name)(&first, &end, &n, a.values.data(), &a.ld,
                                                        a.distances.data(), nullptr, x.data(), &n,
                                                        &at[0], &at[1], &at[2], &at[3]);
-      for (std::size_t i = 0; i < solution.size(); i++) ASSERT_EQ(x[i64(i)], solution[i]) << i;
+      expect_equal(x, solution);
     }
   };
   for (const auto& [operation, first, last] :

@@ -4,18 +4,10 @@
 
 #include <algorithm>
 
+#include "dense.h"
 #include "qvx/spblas.h"
-#include "support.h"
 
 namespace qvx::test {
-
-template <class T>
-T narrow(wide<T> v) {
-  if constexpr (is_complex<T>)
-    return {real_of<T>(v.real()), real_of<T>(v.imag())};
-  else
-    return T(v);
-}
 
 // An element type with an integer width.
 template <class Element, class Integer>
@@ -113,47 +105,28 @@ std::vector<stored_entry<T>> random_entries(const word& w, int rows, int columns
   return entries;
 }
 
-// The dense matrix op(A), by rows.
+// The matrix op(A) that a name makes of stored entries.
 template <class T>
-class dense {
- public:
-  dense(const word& w, int rows, int columns, const std::vector<stored_entry<T>>& entries)
-      : width_(w.transposes() ? rows : columns), cells_(std::size_t(rows * columns)) {
-    for (const auto& e : entries) {
-      if (!w.counts(e.row, e.column)) continue;
-      const wide<T> v = widen(w.conjugates() ? conj(e.value) : e.value);
-      w.transposes() ? at(e.column, e.row) += v : at(e.row, e.column) += v;
-      if (w.mirrors() && e.row != e.column) {
-        const T mirrored = w.kind() == 'h' ? conj(e.value) : w.kind() == 'a' ? -e.value : e.value;
-        at(e.column, e.row) += widen(w.conjugates() ? conj(mirrored) : mirrored);
-      }
-    }
-    for (int i = 0; w.unit() && i < rows; i++) at(i, i) += 1;
+dense<T> meaning_of(const word& w, i64 rows, i64 columns,
+                    const std::vector<stored_entry<T>>& entries) {
+  if (w.transposes()) std::swap(rows, columns);
+  dense<T> a{rows, columns};
+  for (const auto& [row, column, value] : entries) {
+    if (!w.counts(row, column)) continue;
+    const T v = w.conjugates() ? conj(value) : value;
+    (w.transposes() ? a(column, row) : a(row, column)) += v;
+    if (w.mirrors() && row != column)
+      a(column, row) += w.kind() == 'h' ? conj(v) : w.kind() == 'a' ? -v : v;
   }
+  for (i64 i = 0; w.unit() && i < std::min(rows, columns); i++) a(i, i) += 1;
+  return a;
+}
 
-  // alpha * op(A) * x + beta * y
-  std::vector<wide<T>> product(T alpha, const std::vector<T>& x, T beta,
-                               const std::vector<T>& y) const {
-    std::vector<wide<T>> result;
-    for (std::size_t i = 0; i < y.size(); i++) {
-      wide<T> sum = 0;
-      for (int j = 0; j < width_; j++) sum += cells_[i * width_ + j] * widen(x[j]);
-      result.push_back(widen(alpha) * sum +
-                       (beta == T(0) ? wide<T>(0) : widen(beta) * widen(y[i])));
-    }
-    return result;
-  }
-
- private:
-  wide<T>& at(int i, int j) { return cells_[std::size_t(i * width_ + j)]; }
-  int width_;
-  std::vector<wide<T>> cells_;
-};
-
-template <class T, class Actual>
-void expect_equal(Actual&& actual, const std::vector<wide<T>>& expected) {
-  for (std::size_t i = 0; i < expected.size(); i++)
-    ASSERT_EQ(widen(actual.data()[i]), expected[i]) << "element " << i;
+// The old values of a result: NaN where beta is zero, since they aren't read then.
+template <class T>
+std::vector<T> old_values(T beta, i64 count, unsigned seed = 6) {
+  return beta == T(0) ? std::vector<T>(std::size_t(count), nan_value<T>())
+                      : random_values<T>(count, seed, true);
 }
 
 template <class T>
