@@ -11,17 +11,17 @@ using namespace qvx::test;
 
 // Three arrays that count from 1. Columns come in no order unless they are sorted, and may repeat.
 template <class T, class I>
-struct matrix {
+struct csr_matrix {
   I rows, columns;
   std::vector<T> values;
   std::vector<I> indices, pointers;
 
-  matrix(I rows, I columns, std::size_t room)
+  csr_matrix(I rows, I columns, std::size_t room)
       : rows(rows), columns(columns), pointers(rows + 1, 99) {
     values.resize(room, nan_value<T>());
     indices.resize(room, 99);
   }
-  matrix(I rows, I columns, unsigned seed, bool sorted)
+  csr_matrix(I rows, I columns, unsigned seed, bool sorted)
       : rows(rows), columns(columns), pointers{1} {
     std::mt19937 random(seed);
     for (I i = 0; i < rows; i++) {
@@ -36,37 +36,23 @@ struct matrix {
 
   std::size_t count() const { return std::size_t(pointers.back() - 1); }
 
-  // By rows, transposed on request.
-  std::vector<wide<T>> dense(bool transposed = false, bool conjugate = false) const {
-    std::vector<wide<T>> cells(std::size_t(rows * columns));
+  dense<T> meaning() const {
+    dense<T> a{rows, columns};
     for (I i = 0; i < rows; i++)
-      for (I k = pointers[std::size_t(i)] - 1; k < pointers[std::size_t(i) + 1] - 1; k++) {
-        const I j = indices[std::size_t(k)] - 1;
-        const T value = values[std::size_t(k)];
-        cells[std::size_t(transposed ? j * rows + i : i * columns + j)] +=
-            widen(conjugate ? conj(value) : value);
-      }
-    return cells;
+      for (I k = pointers[std::size_t(i)] - 1; k < pointers[std::size_t(i) + 1] - 1; k++)
+        a(i, indices[std::size_t(k)] - 1) += values[std::size_t(k)];
+    return a;
   }
 
-  bool operator==(const matrix&) const = default;
+  bool operator==(const csr_matrix&) const = default;
 };
-
-template <class W>
-std::vector<W> product(const std::vector<W>& a, const std::vector<W>& b, i64 m, i64 k, i64 n) {
-  std::vector<W> c(std::size_t(m * n));
-  for (i64 i = 0; i < m; i++)
-    for (i64 l = 0; l < k; l++)
-      for (i64 j = 0; j < n; j++) c[i * n + j] += a[i * k + l] * b[l * n + j];
-  return c;
-}
 
 template <class Kernels>
 class CsrSparse : public testing::Test {
  protected:
   using T = typename Kernels::T;
   using I = typename Kernels::I;
-  using sparse = matrix<T, I>;
+  using sparse = csr_matrix<T, I>;
   static constexpr I one = 1, m = 40, k = 33, n = 37;
 
   // How a call went, and the result with as many entries as the caller made room for.
@@ -132,6 +118,7 @@ TYPED_TEST(CsrSparse, DenseProducts) {
   USE_FIXTURE;
   const sparse a(m, k, 1, false), b(k, n, 2, false), b_of_a(m, n, 3, false);
   for (const I conjugate : {0, 1}) {
+    const char across = conjugate ? 'C' : 'T';
     const I ld = m + 2, middle = 17, next = middle + 1, before = middle - 1;
     guarded<T> c(std::vector<T>(std::size_t(ld * n), nan_value<T>()));
     const auto rows = [&](const I& first, const I& last) {
@@ -140,17 +127,17 @@ TYPED_TEST(CsrSparse, DenseProducts) {
           a.pointers.data(), b.values.data(), b.indices.data(), b.pointers.data(), c.data(), &ld);
     };
     rows(one, middle), rows(next, m), rows(middle, before);
-    const auto expected = product(a.dense(false, conjugate), b.dense(), m, k, n);
-    for (I i = 0; i < m; i++)
-      for (I j = 0; j < n; j++) ASSERT_EQ(widen(c[i + j * ld]), expected[std::size_t(i * n + j)]);
+    // A alone is conjugated.
+    const auto expected = op('T', op(across, a.meaning())) * b.meaning();
+    expect_equal(c, with_gaps(expected, ld).cells);
 
     TestFixture::template call<signature::csr::csrmultd_ker_t>(
         "csrmultd_ker_t", &conjugate, &m, &k, &n, a.values.data(), a.indices.data(),
         a.pointers.data(), b_of_a.values.data(), b_of_a.indices.data(), b_of_a.pointers.data(),
         c.data(), &ld);
-    const auto transposed = product(a.dense(true, conjugate), b_of_a.dense(), k, m, n);
+    const auto transposed = op(across, a.meaning()) * b_of_a.meaning();
     for (I i = 0; i < k; i++)
-      for (I j = 0; j < n; j++) ASSERT_EQ(widen(c[i + j * ld]), transposed[std::size_t(i * n + j)]);
+      for (I j = 0; j < n; j++) ASSERT_EQ(c[i + j * ld], transposed(i, j));
   }
 }
 
@@ -171,7 +158,7 @@ TYPED_TEST(CsrSparse, Products) {
     }
   };
   const auto c = TestFixture::in_all_ways(m, n, false, run);
-  EXPECT_EQ(c.dense(), product(a.dense(), b.dense(), m, k, n));
+  EXPECT_TRUE(c.meaning() == a.meaning() * b.meaning());
 }
 
 TYPED_TEST(CsrSparse, TransposedProducts) {
@@ -180,7 +167,8 @@ TYPED_TEST(CsrSparse, TransposedProducts) {
   sparse b(m, n, 5, false);
   for (std::size_t q = 0; q < b.values.size(); q += 3) b.values[q] = T(0);
   for (const I conjugate : {0, 1}) {
-    const auto expected = product(a.dense(true, conjugate), b.dense(), k, m, n);
+    const char across = conjugate ? 'C' : 'T';
+    const auto expected = op(across, a.meaning()) * b.meaning();
     std::vector<sparse> without_zeros, with_zeros;
     for (const I window : {1, 4, 100}) {
       // A count includes the zeros that aren't stored.
@@ -220,7 +208,7 @@ TYPED_TEST(CsrSparse, TransposedProducts) {
     }
     for (const auto& all : {without_zeros, with_zeros})
       for (const sparse& c : all) {
-        EXPECT_EQ(c.dense(), expected);
+        EXPECT_TRUE(c.meaning() == expected);
         EXPECT_EQ(c.values, all[0].values);
       }
   }
@@ -229,10 +217,8 @@ TYPED_TEST(CsrSparse, TransposedProducts) {
 TYPED_TEST(CsrSparse, Sums) {
   USE_FIXTURE;
   const T beta = some_scalar<T>();
-  const auto expect_sum = [&](const sparse& c, const sparse& a, std::vector<wide<T>> cells) {
-    const auto of_a = a.dense();
-    for (std::size_t i = 0; i < cells.size(); i++) cells[i] = cells[i] * widen(beta) + of_a[i];
-    EXPECT_EQ(c.dense(), cells);
+  const auto expect_sum = [&](const sparse& c, const sparse& a, const dense<T>& b) {
+    EXPECT_TRUE(c.meaning() == sum(beta, b, T(1), a.meaning()));
     EXPECT_TRUE(TestFixture::ascending(c));
   };
   for (const I sort : {0, 1, 2, 3}) {
@@ -243,7 +229,7 @@ TYPED_TEST(CsrSparse, Sums) {
           a.pointers.data(), &beta, b.values.data(), b.indices.data(), b.pointers.data(),
           to.c.values.data(), to.c.indices.data(), to.c.pointers.data(), &capacity, &to.info);
     };
-    expect_sum(TestFixture::in_all_ways(m, n, false, run), a, b.dense());
+    expect_sum(TestFixture::in_all_ways(m, n, false, run), a, b.meaning());
 
     sparse other(n, m, 8, sort < 2);
     for (const I conjugate : {0, 1}) {
@@ -255,7 +241,7 @@ TYPED_TEST(CsrSparse, Sums) {
             &capacity, nullptr, &to.info);
       };
       expect_sum(TestFixture::in_all_ways(m, n, false, run_transposed), a,
-                 other.dense(true, conjugate));
+                 op(conjugate ? 'C' : 'T', other.meaning()));
     }
   }
 }

@@ -16,8 +16,8 @@ struct dense {
   i64 rows = 0, columns = 0, ld = rows;
   std::vector<T> cells = std::vector<T>(std::size_t(ld * columns));
 
-  T& operator()(i64 i, i64 j) { return cells[std::size_t(i + j * ld)]; }
-  const T& operator()(i64 i, i64 j) const { return cells[std::size_t(i + j * ld)]; }
+  T& operator()(i64 i, i64 j) { return cells.at(std::size_t(i + j * ld)); }
+  const T& operator()(i64 i, i64 j) const { return cells.at(std::size_t(i + j * ld)); }
   T* data() { return cells.data(); }
   const T* data() const { return cells.data(); }
   bool operator==(const dense&) const = default;
@@ -86,6 +86,13 @@ template <class T, class A>
 std::vector<T> product(T alpha, const dense<A>& a, const std::vector<T>& x, T beta,
                        const std::vector<T>& y) {
   return sum(alpha, a * column(x), beta, column(y)).cells;
+}
+
+// The old values of a result: NaN where beta is zero, since they aren't read then.
+template <class T>
+std::vector<T> old_values(T beta, i64 count) {
+  return beta == T(0) ? std::vector<T>(std::size_t(count), nan_value<T>())
+                      : random_values<T>(count, 6, true);
 }
 
 // Compares all cells of an array. What isn't a number must have kept its bits.

@@ -17,9 +17,8 @@ template <class T, class A, class Run>
 void check_product(const dense<A>& a, T alpha, T beta, i64 incx, i64 incy, const std::string& what,
                    Run&& run) {
   const auto x = random_values<T>(a.columns, 2, true);
-  auto y = random_values<T>(a.rows, 3, true);
-  if (beta == T(0)) std::fill(y.begin(), y.end(), nan_value<T>());
-  auto expected = a.rows && a.columns ? product(alpha, a, x, beta, y) : y;
+  const auto y = old_values(beta, a.rows);
+  const auto expected = a.rows && a.columns ? product(alpha, a, x, beta, y) : y;
   const auto source = spread(x, incx);
   guarded<T> target(spread(y, incy));
   run(source.data(), target.data());

@@ -44,8 +44,7 @@ void check_products(storage kind, i64 width, const std::string& routine) {
           const auto memory = stored.memory(a);
           const T alpha = T(3);
           const auto x = random_values<T>(n, 2, true);
-          const auto y = beta == T(0) ? std::vector<T>(std::size_t(n), nan_value<T>())
-                                      : random_values<T>(n, 3, true);
+          const auto y = old_values(beta, n);
           const auto source = spread(x, incx);
           guarded<T> target(spread(y, incy));
           if (kind == storage::full)

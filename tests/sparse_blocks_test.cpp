@@ -28,24 +28,21 @@ TYPED_TEST(SparseBlocks, AreMultiplied) {
   std::vector<I> flags = {0, 1, -1};
   if (sizeof(I) == 8) flags.push_back(I(i64(1) << 32));
   for (const i64 n : {-1, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 17}) {
-    const auto area = std::max<i64>(n, 0) * n;
+    const i64 order = std::max<i64>(n, 0), area = order * order;
     const auto a = random_values<T>(area, 1, true), b = random_values<T>(area, 2, true);
     for (const I turned_a : flags)
       for (const I turned_b : flags)
         for (const bool adds : {false, true}) {
-          const auto before = adds ? random_values<T>(area, 3, true)
-                                   : std::vector<T>(std::size_t(area), nan_value<T>());
+          const auto before = old_values(T(adds), area);
           guarded<T> c(before, int(n & 1));
           routine_of<block_mult, T, I>(adds ? "block_mult_add" : "block_mult_set")(
               I(n), turned_a, a.data(), turned_b, b.data(), c.data());
-          for (i64 i = 0; i < n; i++)
-            for (i64 j = 0; j < n; j++) {
-              wide<T> sum = adds ? widen(before[i * n + j]) : wide<T>(0);
-              for (i64 k = 0; k < n; k++)
-                sum += widen(a[turned_a ? k * n + i : i * n + k]) *
-                       widen(b[turned_b ? j * n + k : k * n + j]);
-              ASSERT_EQ(widen(c[i * n + j]), sum) << n << ": " << i << ' ' << j;
-            }
+          // By rows, the matrices are the transposed ones: C' = B' * A'.
+          const auto block = [&](const std::vector<T>& cells, I turned) {
+            return op(turned ? 'T' : 'N', dense<T>{order, order, order, cells});
+          };
+          const auto product = block(b, turned_b) * block(a, turned_a);
+          expect_equal(c, sum(T(1), product, T(adds), block(before, 0)).cells);
         }
   }
 }
@@ -104,7 +101,7 @@ TYPED_TEST(SparseBlocks, MakeRowsOfADenseProduct) {
                 const i64 row = layout == sparse::by_rows ? i : j,
                           col = layout == sparse::by_rows ? j : i;
                 const bool inside = row < skipped * size && col < cols;
-                ASSERT_EQ(widen(c[i * ld + j]), inside ? expected.at(row, col) : wide<T>(77))
+                ASSERT_EQ(c[i * ld + j], inside ? expected(row, col) : T(77))
                     << size << ' ' << layout << ": " << row << ' ' << col;
               }
           }
@@ -148,13 +145,13 @@ TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
               }
               for (i64 i = 0; i < c_rows; i++)
                 for (i64 j = 0; j < cols; j++) {
-                  wide<T> sum = 0;
+                  T sum = 0;
                   for (i64 k = 0; k < b_rows; k++)
-                    sum += a.meaning.at(i, k) * widen(b[this->place(layout, ld, k, j)]);
+                    sum += a.meaning(i, k) * b[this->place(layout, ld, k, j)];
                   const i64 at = this->place(layout, ld, i, j);
-                  sum *= widen(alpha);
-                  if (!(beta == T(0))) sum += widen(beta) * widen(before[at]);
-                  ASSERT_EQ(widen(c[at]), sum)
+                  sum *= alpha;
+                  if (!(beta == T(0))) sum += beta * before[at];
+                  ASSERT_EQ(c[at], sum)
                       << size << ' ' << layout << ' ' << cols << ": " << i << ' ' << j;
                   c[at] = before[at];
                 }

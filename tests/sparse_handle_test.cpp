@@ -237,13 +237,13 @@ TYPED_TEST(SparseHandle, ValuesAreSetInPlace) {
         const auto answer = set(made.get(), i + base, j + base, pass(value));
         if (answer == sparse::success) {
           stored++;
-          expected.at(i, j) = widen(value);
+          expected(i, j) = value;
         } else {
           EXPECT_EQ(answer, sparse::invalid_value);
         }
       }
     EXPECT_TRUE(meaning_of<T>(*made) == expected);
-    const auto zeros = std::count(expected.cells.begin(), expected.cells.end(), wide<T>(0));
+    const auto zeros = std::count(expected.cells.begin(), expected.cells.end(), T(0));
     EXPECT_EQ(stored + zeros, 20 * size * size);
     void* const arrays = std::exchange(made->arrays, nullptr);
     EXPECT_EQ(set(made.get(), base, base, pass(T(1))), 5u);

@@ -57,36 +57,11 @@ struct destroyer {
 template <class I>
 using owned_handle = std::unique_ptr<sparse_matrix_handle<I>, destroyer<I>>;
 
-// A dense matrix by rows.
+// op(A) for the code of an operation.
 template <class T>
-struct dense_matrix {
-  i64 rows = 0, cols = 0;
-  std::vector<wide<T>> cells = std::vector<wide<T>>(std::size_t(rows * cols));
-
-  wide<T>& at(i64 i, i64 j) { return cells.at(std::size_t(i * cols + j)); }
-  const wide<T>& at(i64 i, i64 j) const { return cells.at(std::size_t(i * cols + j)); }
-  bool operator==(const dense_matrix&) const = default;
-
-  dense_matrix after(std::uint32_t operation) const {
-    if (operation == sparse::plain) return *this;
-    dense_matrix result{cols, rows};
-    for (i64 i = 0; i < rows; i++)
-      for (i64 j = 0; j < cols; j++) {
-        result.at(j, i) = at(i, j);
-        if constexpr (is_complex<T>)
-          if (operation == sparse::conjugate_transposed) result.at(j, i) = std::conj(at(i, j));
-      }
-    return result;
-  }
-
-  friend dense_matrix operator*(const dense_matrix& a, const dense_matrix& b) {
-    dense_matrix result{a.rows, b.cols};
-    for (i64 i = 0; i < a.rows; i++)
-      for (i64 k = 0; k < a.cols; k++)
-        for (i64 j = 0; j < b.cols; j++) result.at(i, j) += a.at(i, k) * b.at(k, j);
-    return result;
-  }
-};
+dense<T> op(std::uint32_t operation, const dense<T>& a) {
+  return op("NTC"[operation - sparse::plain], a);
+}
 
 // How a matrix is stored.
 struct storage {
@@ -113,7 +88,7 @@ struct sample {
   I rows, cols;
   std::vector<I> starts, ends, indices;  // of COO: the row of each entry in `starts`
   std::vector<T> values;
-  dense_matrix<T> meaning{i64(rows) * as.size, i64(cols) * as.size};
+  dense<T> meaning{i64(rows) * as.size, i64(cols) * as.size};
 
   sample(const storage& how, i64 block_rows, i64 block_cols, unsigned seed = 1)
       : as(how), rows(I(block_rows)), cols(I(block_cols)) {
@@ -168,8 +143,8 @@ struct sample {
     for (i64 a = 0; a < as.size; a++)
       for (i64 b = 0; b < as.size; b++) {
         values.push_back(random_value<T>(random, true));
-        meaning.at(row * as.size + (by_rows ? a : b), col * as.size + (by_rows ? b : a)) +=
-            widen(values.back());
+        meaning(row * as.size + (by_rows ? a : b), col * as.size + (by_rows ? b : a)) +=
+            values.back();
       }
   }
   void shuffle(std::mt19937& random) {
@@ -184,27 +159,27 @@ struct sample {
 
 // What a handle's arrays stand for.
 template <class T, class I>
-dense_matrix<T> meaning_of(const sparse_matrix_handle<I>& a) {
+dense<T> meaning_of(const sparse_matrix_handle<I>& a) {
   const i64 base = a.index_base;
   if (a.format == sparse::coo) {
-    dense_matrix<T> result{a.rows, a.cols};
+    dense<T> result{a.rows, a.cols};
     const auto& entries = *static_cast<const sparse_coo_block<I>*>(a.arrays);
     for (I k = 0; k < a.nnz; k++)
-      result.at(entries.row_indx[k] - base, entries.col_indx[k] - base) +=
-          widen(static_cast<const T*>(entries.values)[k]);
+      result(entries.row_indx[k] - base, entries.col_indx[k] - base) +=
+          static_cast<const T*>(entries.values)[k];
     return result;
   }
   const auto& lines = *static_cast<const sparse_bsr_block<I>*>(a.arrays);
   const i64 size = a.format == sparse::bsr ? lines.block_size : 1;
   const bool turned = a.format == sparse::bsr && lines.block_layout;
-  dense_matrix<T> result{a.rows * size, a.cols * size};
+  dense<T> result{a.rows * size, a.cols * size};
   for (i64 i = 0; i < (a.format == sparse::csc ? a.cols : a.rows); i++)
     for (i64 k = lines.rows_start[i] - base; k < lines.rows_end[i] - base; k++)
       for (i64 e = 0; e < size * size; e++) {
         const i64 row = i * size + (turned ? e % size : e / size);
         const i64 col = (lines.col_indx[k] - base) * size + (turned ? e / size : e % size);
-        (a.format == sparse::csc ? result.at(col, row) : result.at(row, col)) +=
-            widen(static_cast<const T*>(lines.values)[k * size * size + e]);
+        (a.format == sparse::csc ? result(col, row) : result(row, col)) +=
+            static_cast<const T*>(lines.values)[k * size * size + e];
       }
   return result;
 }

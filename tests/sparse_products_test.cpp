@@ -64,13 +64,13 @@ TYPED_TEST(SparseProducts, EveryFormatBecomesCsr) {
         if (!borrows) std::fill(a.indices.begin(), a.indices.end(), I(-1));
         EXPECT_EQ(result->format, sparse::csr);
         EXPECT_EQ(result->index_base, how.base);
-        EXPECT_TRUE(meaning_of<T>(*result) == a.meaning.after(operation));
+        EXPECT_TRUE(meaning_of<T>(*result) == op(operation, a.meaning));
 
         // A handle's own arrays aren't lent to another handle.
         owned_handle<I> again;
         ASSERT_EQ(this->to_csr(result.get(), sparse::plain, &again), sparse::success);
         if (!borrows) result.reset();
-        EXPECT_TRUE(meaning_of<T>(*again) == a.meaning.after(operation));
+        EXPECT_TRUE(meaning_of<T>(*again) == op(operation, a.meaning));
       }
 }
 
@@ -98,7 +98,7 @@ TYPED_TEST(SparseProducts, EveryFormatBecomesBsr) {
         EXPECT_EQ(result->index_base, how.base);
         EXPECT_EQ(arrays.block_size, size);
         EXPECT_EQ(arrays.block_layout, layout != sparse::by_rows);
-        EXPECT_TRUE(meaning_of<T>(*result) == a.meaning.after(operation));
+        EXPECT_TRUE(meaning_of<T>(*result) == op(operation, a.meaning));
       }
 }
 
@@ -124,7 +124,7 @@ TYPED_TEST(SparseProducts, CsrArraysAreHandedOut) {
                         .rows = rows,
                         .cols = cols,
                         .arrays = &block};
-      EXPECT_TRUE(meaning_of<T>(read) == a.meaning.after(operation));
+      EXPECT_TRUE(meaning_of<T>(read) == op(operation, a.meaning));
       EXPECT_EQ(borrowed, pointers == a.starts.data());
       if (borrowed) continue;
       release(pointers, indices, values);
@@ -213,7 +213,7 @@ TYPED_TEST(SparseProducts, AreThoseOfDenseMatrices) {
             sample<T, I> left({format, base, size, m == 5}, turned ? k : m, turned ? m : k, 1);
             sample<T, I> right({format, 1 - base, size}, k, n, 2);
             const auto a = left.handle(), b = right.handle();
-            const auto expected = left.meaning.after(operation) * right.meaning;
+            const auto expected = op(operation, left.meaning) * right.meaning;
 
             owned_handle<I> c;
             ASSERT_EQ(this->product(operation, a.get(), b.get(), &c), sparse::success);
@@ -235,8 +235,7 @@ TYPED_TEST(SparseProducts, AreThoseOfDenseMatrices) {
               ASSERT_EQ(answer, sparse::success);
               for (i64 i = 0; i < m * size; i++)
                 for (i64 j = 0; j < n * size; j++)
-                  ASSERT_EQ(widen(dense[layout == 60 ? i * ld + j : i + j * ld]),
-                            expected.at(i, j));
+                  ASSERT_EQ(dense[layout == 60 ? i * ld + j : i + j * ld], expected(i, j));
             }
           }
   core::threads().most = 1;
@@ -247,10 +246,10 @@ TYPED_TEST(SparseProducts, TakeUnusualLayouts) {
   USE_TYPES;
   sample<T, I> left({sparse::bsr, 0, 2, false, 62}, 4, 5, 1), right({sparse::bsr, 0, 2}, 4, 3, 2);
   const auto a = left.handle(), b = right.handle();
-  const auto expected = left.meaning.after(sparse::transposed) * right.meaning;
+  const auto expected = op(sparse::transposed, left.meaning) * right.meaning;
   std::vector<T> dense(60);
   ASSERT_EQ((routine_of<spmmd, T, I>("spmmd")(11, a.get(), b.get(), 60, dense.data(), 6)), 0u);
-  for (std::size_t k = 0; k < dense.size(); k++) EXPECT_EQ(widen(dense[k]), expected.cells[k]);
+  EXPECT_EQ(dense, op('T', expected).cells);
   owned_handle<I> c;
   ASSERT_EQ(this->product(11, a.get(), b.get(), &c), 0u);
   EXPECT_TRUE(meaning_of<T>(*c) == expected);

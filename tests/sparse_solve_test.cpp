@@ -42,7 +42,7 @@ struct block_system {
   std::vector<T> values, lu;
   std::vector<i64> pivots;
   std::vector<I> starts, ends, columns;
-  dense_matrix<T> matrix;
+  dense<T> matrix;
 
   // Diagonal blocks count whole or as triangles, whose other half is NaN.
   block_system(I rows, I order, I base, bool by_rows, bool lower, bool whole, bool unit)
@@ -70,27 +70,13 @@ struct block_system {
                             : r == c ? exact_divisor<T>(random)
                                      : random_value<T>(random, true);
             block[std::size_t(by_rows ? r * order + c : r + c * order)] = value;
-            if (i != j || !(whole && unit)) matrix.at(i * order + r, j * order + c) = widen(value);
+            if (i != j || !(whole && unit)) matrix(i * order + r, j * order + c) = value;
           }
         values.insert(values.end(), block.begin(), block.end());
       }
-      for (I r = 0; unit && r < order; r++) matrix.at(i * order + r, i * order + r) = 1;
+      for (I r = 0; unit && r < order; r++) matrix(i * order + r, i * order + r) = 1;
       ends.push_back(base + I(columns.size()));
     }
-  }
-
-  // The right-hand side of a solution.
-  std::vector<T> times(const std::vector<T>& x) const {
-    std::vector<T> result;
-    for (i64 i = 0; i < matrix.rows; i++) {
-      wide<T> sum = 0;
-      for (i64 j = 0; j < matrix.cols; j++) sum += matrix.at(i, j) * widen(x[std::size_t(j)]);
-      if constexpr (is_complex<T>)
-        result.push_back({real_of<T>(sum.real()), real_of<T>(sum.imag())});
-      else
-        result.push_back(T(sum));
-    }
-    return result;
   }
 };
 
@@ -120,7 +106,7 @@ TYPED_TEST(SparseSolve, Triangles) {
             const auto &first = lower ? a.starts : a.ends, &second = lower ? a.ends : a.starts;
             const std::string triangle = lower ? "ntl" : "ntu";
 
-            guarded<T> y(a.times(x));
+            guarded<T> y(a.matrix * x);
             const sparse_diag_factors<T> factors = {a.lu.data(), a.pivots.data()};
             for (I pos = 0; pos < rows; pos++)
               EXPECT_EQ((routine_of<signature::sparse::bsr_nt_sv_ker, T, I>("bsr_" + triangle +
@@ -132,7 +118,7 @@ TYPED_TEST(SparseSolve, Triangles) {
             expect_solution(y, x, alpha);
 
             if (order == 1 && !whole) {
-              guarded<T> by_row(a.times(x));
+              guarded<T> by_row(a.matrix * x);
               for (I pos = 0; pos < rows; pos++)
                 routine_of<signature::sparse::csr_nt_sv_ker, T, I>("csr_" + triangle + "_sv_ker")(
                     unit, pos, pass<T>(alpha), a.values.data(), a.columns.data(), first.data(),
@@ -141,7 +127,7 @@ TYPED_TEST(SparseSolve, Triangles) {
             }
             if (whole) {
               const memory_balance balance;
-              guarded<T> at_once(a.times(x));
+              guarded<T> at_once(a.matrix * x);
               const auto solve = [&] {
                 return routine_of<signature::sparse::bsr_nt_sv_noopt, T, I>("bsr_nt_sv_noopt")(
                     rows, order, by_columns, pass<T>(alpha), a.values.data(), a.columns.data(),
@@ -174,12 +160,9 @@ TYPED_TEST(SparseSolve, Diagonals) {
     for (I i = 0; i < order; i++) {
       T sum = 0;
       for (I j = 0; j < order; j++) {
-        const auto v = transposed ? a.matrix.at(block * order + j, block * order + i)
-                                  : a.matrix.at(block * order + i, block * order + j);
-        if constexpr (is_complex<T>)
-          sum += T{real_of<T>(v.real()), real_of<T>(v.imag())} * x[at(block * order + j)];
-        else
-          sum += T(v) * x[at(block * order + j)];
+        const auto v = transposed ? a.matrix(block * order + j, block * order + i)
+                                  : a.matrix(block * order + i, block * order + j);
+        sum += v * x[at(block * order + j)];
       }
       result.push_back(sum);
     }

@@ -122,13 +122,6 @@ dense<T> meaning_of(const word& w, i64 rows, i64 columns,
   return a;
 }
 
-// The old values of a result: NaN where beta is zero, since they aren't read then.
-template <class T>
-std::vector<T> old_values(T beta, i64 count, unsigned seed = 6) {
-  return beta == T(0) ? std::vector<T>(std::size_t(count), nan_value<T>())
-                      : random_values<T>(count, seed, true);
-}
-
 template <class T>
 T some_scalar() {
   if constexpr (is_complex<T>)

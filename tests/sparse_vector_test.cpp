@@ -13,25 +13,12 @@ template <class Types>
 class SparseVector : public testing::Test {};
 TYPED_TEST_SUITE(SparseVector, all_kernels);
 
-template <class T>
-std::vector<wide<T>> multiply(const dense_matrix<T>& a, T alpha, const std::vector<T>& x, T beta,
-                              const std::vector<T>& y) {
-  std::vector<wide<T>> result;
-  for (i64 i = 0; i < a.rows; i++) {
-    wide<T> sum = 0;
-    for (i64 j = 0; j < a.cols; j++) sum += a.at(i, j) * widen(x[std::size_t(j)]);
-    result.push_back(widen(alpha) * sum +
-                     (beta == T(0) ? wide<T>(0) : widen(beta) * widen(y[std::size_t(i)])));
-  }
-  return result;
-}
-
 // Square blocks in any order, some stored twice. `counts` says of an element whether it is used.
 template <class T, class I>
 struct block_sample {
   std::vector<T> values;
   std::vector<I> row_ptr, col_ind;
-  dense_matrix<T> used;
+  dense<T> used;
 
   block_sample(I rows, I order, I base, bool by_rows, const std::function<bool(i64, i64)>& counts)
       : row_ptr{base}, used{rows * order, rows * order} {
@@ -47,7 +34,7 @@ struct block_sample {
             if (!counts(row, place)) continue;
             const T value = random_value<T>(random, true);
             block[std::size_t(by_rows ? r * order + j : r + j * order)] = value;
-            used.at(row, place) += widen(value);
+            used(row, place) += value;
           }
         values.insert(values.end(), block.begin(), block.end());
       }
@@ -93,13 +80,11 @@ TYPED_TEST(SparseVector, BlockProducts) {
           if (kernel.in_blocks) i /= order, j /= order;
           return kernel.triangle == 2 || i == j || (i < j ? 1 : -1) == kernel.triangle;
         });
-        dense_matrix<T> matrix = a.used;
-        if (kernel.writes == all_rows && !kernel.mirrored)
-          matrix = matrix.after(sparse::transposed);
-        if (kernel.writes == all_rows_conjugated)
-          matrix = matrix.after(sparse::conjugate_transposed);
+        dense<T> matrix = a.used;
+        if (kernel.writes == all_rows && !kernel.mirrored) matrix = op('T', matrix);
+        if (kernel.writes == all_rows_conjugated) matrix = op('C', matrix);
         for (i64 i = 0; kernel.mirrored && i < n; i++)
-          for (i64 j = 0; j < i; j++) matrix.at(i, j) = matrix.at(j, i) += matrix.at(i, j);
+          for (i64 j = 0; j < i; j++) matrix(i, j) = matrix(j, i) += matrix(i, j);
 
         const std::string stem = std::string(kernel.stem) + (by_rows ? "_rowmajor" : "_colmajor");
         const auto x = random_values<T>(n, 1, true);
@@ -114,8 +99,7 @@ TYPED_TEST(SparseVector, BlockProducts) {
                 a.values.data(), a.row_ptr.data(), a.col_ind.data(), &kernel.descr);
         };
         for (const T beta : {T(0), some_scalar<T>()}) {
-          const auto before = beta == T(0) ? std::vector<T>(std::size_t(n), nan_value<T>())
-                                           : random_values<T>(n, 2, true);
+          const auto before = old_values(beta, n);
           guarded<T> y(before);
           if (kernel.writes == own_rows) {
             for (int s = 0; s < 3; s++) run(cuts[s], cuts[s + 1], beta, y.data());
@@ -135,7 +119,7 @@ TYPED_TEST(SparseVector, BlockProducts) {
               routine_of<signature::sparse::gather_sym_part, T, I>("gather_sym_part")(
                   nullptr, 3, begin, end, addresses.data(), y.data(), pass<T>(beta));
           }
-          expect_equal<T>(y, multiply(matrix, alpha, x, beta, before));
+          expect_equal(y, product(alpha, matrix, x, beta, before));
         }
         // A type that the kernel doesn't know leaves everything alone.
         if (!kernel.descr.type) continue;
@@ -158,8 +142,7 @@ TYPED_TEST(SparseVector, Rows) {
     const block_sample<T, I> a(n, 1, base, true, [](i64, i64) { return true; });
     const auto x = random_values<T>(n, 1, true);
     for (const T beta : {T(0), some_scalar<T>()}) {
-      const auto before = beta == T(0) ? std::vector<T>(std::size_t(n), nan_value<T>())
-                                       : random_values<T>(n, 2, true);
+      const auto before = old_values(beta, n);
       guarded<T> y(before);
       for (const auto& [begin, end] : {std::pair<I, I>{0, 5}, {5, 5}, {5, n}}) {
         const I at = a.row_ptr[std::size_t(begin)] - base;
@@ -167,7 +150,7 @@ TYPED_TEST(SparseVector, Rows) {
             begin, end, base, pass<T>(beta), pass<T>(alpha), y.data(), x.data() - base,
             a.values.data() + at, a.row_ptr.data(), a.col_ind.data() + at);
       }
-      expect_equal<T>(y, multiply(a.used, alpha, x, beta, before));
+      expect_equal(y, product(alpha, a.used, x, beta, before));
     }
   }
 }
@@ -203,8 +186,7 @@ TYPED_TEST(SparseVector, Slices) {
       pointers.push_back(base + I(values.size()));
     }
     for (const T beta : {T(0), some_scalar<T>()}) {
-      const auto before = beta == T(0) ? std::vector<T>(std::size_t(n), nan_value<T>())
-                                       : random_values<T>(n, 2, true);
+      const auto before = old_values(beta, n);
       guarded<T> y(before), fixed(before);
       for (const auto& [first, end] : {std::pair<I, I>{0, count / 2}, {count / 2, count}}) {
         routine_of<signature::sparse::esb_spmv, T, I>("xESB_SpMV")(
@@ -216,9 +198,9 @@ TYPED_TEST(SparseVector, Slices) {
               first, end, n, count, values.data(), columns.data(), pointers.data(),
               pointers.data() + 1, x.data(), fixed.data(), base, pass<T>(alpha), pass<T>(beta));
       }
-      const auto expected = multiply(a.used, alpha, x, beta, before);
-      expect_equal<T>(y, expected);
-      if (height == 4 || height == 8) expect_equal<T>(fixed, expected);
+      const auto expected = product(alpha, a.used, x, beta, before);
+      expect_equal(y, expected);
+      if (height == 4 || height == 8) expect_equal(fixed, expected);
     }
   }
 }
