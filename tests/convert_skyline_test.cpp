@@ -13,26 +13,23 @@ template <class T, class I>
 struct skyline {
   std::vector<T> values;
   std::vector<I> pointers;
-  i64 n;
-  std::vector<wide<T>> dense;
+  dense<wide<T>> matrix;
 
-  skyline(i64 size, I base, T diagonal = T(2))
-      : pointers{base}, n(size), dense(std::size_t(size * size)) {
+  skyline(i64 n, I base, T diagonal = T(2)) : pointers{base}, matrix{n, n} {
     std::mt19937 random(5);
     for (i64 i = 0; i < n; i++) {
       const i64 first = i % 7 == 3 ? i : i64(random() % unsigned(i + 1));
       for (i64 j = first; j <= i; j++) {
         values.push_back(j < i ? real_of<T>(1.0 / 16) * random_value<T>(random)
                                : diagonal + random_value<T>(random));
-        dense[std::size_t(i * n + j)] = widen(values.back());
+        matrix(i, j) = widen(values.back());
       }
       pointers.push_back(I(values.size()) + base);
     }
   }
 
-  wide<T> at(i64 i, i64 j) const { return dense[std::size_t(i * n + j)]; }
   void spoil_diagonal() {
-    for (i64 i = 1; i <= n; i++)
+    for (i64 i = 1; i <= matrix.rows; i++)
       values[std::size_t(pointers[std::size_t(i)] - pointers[0] - 1)] = nan_value<T>();
   }
 };
@@ -54,16 +51,16 @@ TYPED_TEST(Convert, MultipliesWithSkylines) {
           for (const I n : {0, 1, 2, 5}) {
             skyline<T, I> a(m, I(upper ? 1 : 0));
             const bool rows = !transposed == !upper, skew = kernel == "skymmkk";
-            const auto element = [&](i64 i, i64 j) -> wide<T> {
-              if (i == j) return diagonal && !skew ? a.at(i, i) : wide<T>(0);
-              if (kernel == "skymmgk") return rows ? a.at(i, j) : a.at(j, i);
-              return a.at(i, j) + a.at(j, i) * wide<T>(skew ? -1 : 1);
-            };
+            auto matrix = op(rows ? 'N' : 'T', a.matrix);
+            if (kernel != "skymmgk")
+              matrix = sum(wide<T>(skew ? -1 : 1), op('T', matrix), wide<T>(1), matrix);
+            for (i64 i = 0; i < m; i++)
+              matrix(i, i) = diagonal && !skew ? a.matrix(i, i) : wide<T>(0);
             if (!diagonal || skew) a.spoil_diagonal();
-            auto b = random_values<T>(i64(ldb) * n, 2);
-            for (i64 k = 0; k < i64(b.size()); k++)
-              if (k % ldb >= m) b[std::size_t(k)] = nan_value<T>();
-            const auto before = random_values<T>(i64(ldc) * n, 3);
+            const auto b = with_gaps(random_matrix<T>(m, n, 2), ldb),
+                       before = with_gaps(random_matrix<T>(m, n, 3), ldc);
+            const auto expected =
+                sum(widen(alpha), matrix * widened(b), wide<T>(1), widened(before));
 
             const auto multiply = [&](I columns, const T* from, guarded<T>& c, I f1, I f2) {
               if (kernel == "skymmgk")
@@ -79,23 +76,22 @@ TYPED_TEST(Convert, MultipliesWithSkylines) {
                                                              alpha, a.values, a.pointers, from, ldb,
                                                              c, ldc);
             };
-            guarded<T> c(before), same(before);
+            guarded<T> c(before.cells), same(before.cells);
             multiply(n, b.data(), c, transposed, upper);
             multiply(n, b.data(), same, upper, transposed);
             for (i64 j = 0; j < n; j++) {
               // A column's result doesn't depend on its neighbours.
-              guarded<T> alone({before.begin() + j * ldc, before.begin() + (j + 1) * ldc});
+              guarded<T> alone(
+                  {&before.cells[std::size_t(j * ldc)], before.data() + (j + 1) * ldc});
               multiply(1, b.data() + j * ldb, alone, transposed, upper);
               for (i64 i = 0; i < ldc; i++) {
                 const T found = c[i + j * ldc];
                 EXPECT_TRUE(same_bits(found, same[i + j * ldc]));
                 EXPECT_TRUE(same_bits(found, alone[i]));
-                wide<T> sum = 0;
-                for (i64 k = 0; k < m && i < m; k++)
-                  sum += element(i, k) * widen(b[std::size_t(k + j * ldb)]);
-                if (skew && !rows) sum = -sum;
-                expect_close<T>(found, widen(before[std::size_t(i + j * ldc)]) + widen(alpha) * sum,
-                                8, kernel);
+                if (i < m)
+                  expect_close<T>(found, expected(i, j), 8, kernel);
+                else
+                  EXPECT_TRUE(same_bits(found, nan_value<T>()));
               }
             }
           }
@@ -113,26 +109,14 @@ TYPED_TEST(Convert, SolvesWithSkylines) {
           for (const I m : {0, 1, 60}) {
             skyline<T, I> a(m, upper, large);
             const bool rows = transposed == upper;
-            const auto solution = random_values<T>(m, 4);
-            std::vector<T> right(std::size_t(m), T(0));
-            for (i64 i = 0; i < m; i++) {
-              wide<T> sum = 0;
-              for (i64 j = 0; j < m; j++)
-                sum += (i == j && !diagonal ? wide<T>(1)
-                        : rows              ? a.at(i, j)
-                                            : a.at(j, i)) *
-                       widen(solution[std::size_t(j)]);
-              if constexpr (is_complex<T>)
-                right[std::size_t(i)] = {real_of<T>(sum.real()), real_of<T>(sum.imag())};
-              else
-                right[std::size_t(i)] = T(sum);
-            }
+            auto matrix = op(rows ? 'N' : 'T', a.matrix);
+            for (i64 i = 0; i < m && !diagonal; i++) matrix(i, i) = 1;
             if (!diagonal) a.spoil_diagonal();
-            guarded<T> x(right);
+            const auto solution = random_matrix<T>(m, 1, 4);
+            guarded<T> x(rounded<T>(matrix * widened(solution)).cells);
             call<TypeParam, signature::skyline::skysvk>("", "skysvk", transposed, m, upper,
                                                         diagonal, m, a.values, a.pointers, x);
-            for (i64 i = 0; i < m; i++)
-              expect_close<T>(x[i], widen(solution[std::size_t(i)]), 4, "solve");
+            for (i64 i = 0; i < m; i++) expect_close<T>(x[i], widen(solution(i, 0)), 4, "solve");
           }
 }
 

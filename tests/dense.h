@@ -5,6 +5,7 @@
 
 namespace qvx::test {
 
+// Conjugates of the oracles' wide numbers as well.
 using qvx::conj;
 inline std::complex<long double> conj(const std::complex<long double>& x) {
   return std::conj(x);
@@ -40,6 +41,24 @@ dense<T> with_gaps(const dense<T>& a, i64 ld) {
                   std::vector<T>(std::size_t(ld * a.columns), nan_value<T>())};
   for (i64 j = 0; j < a.columns; j++)
     for (i64 i = 0; i < a.rows; i++) result(i, j) = a(i, j);
+  return result;
+}
+
+// The same in wider precision, and back.
+template <class T>
+dense<wide<T>> widened(const dense<T>& a) {
+  dense<wide<T>> result{a.rows, a.columns, a.ld};
+  for (std::size_t i = 0; i < a.cells.size(); i++) result.cells[i] = widen(a.cells[i]);
+  return result;
+}
+template <class T>
+dense<T> rounded(const dense<wide<T>>& a) {
+  dense<T> result{a.rows, a.columns, a.ld};
+  for (std::size_t i = 0; i < a.cells.size(); i++)
+    if constexpr (is_complex<T>)
+      result.cells[i] = {real_of<T>(a.cells[i].real()), real_of<T>(a.cells[i].imag())};
+    else
+      result.cells[i] = T(a.cells[i]);
   return result;
 }
 

@@ -13,24 +13,6 @@ Signature* lapack(std::string name) {
   return entry<Signature>("qvx_lapack_ps_tq9_" + name);
 }
 
-template <class T>
-dense<wide<T>> widened(const dense<T>& a) {
-  dense<wide<T>> result{a.rows, a.columns, a.ld};
-  for (std::size_t i = 0; i < a.cells.size(); i++) result.cells[i] = widen(a.cells[i]);
-  return result;
-}
-
-template <class T>
-dense<T> rounded(const dense<wide<T>>& a) {
-  dense<T> result{a.rows, a.columns, a.ld};
-  for (std::size_t i = 0; i < a.cells.size(); i++)
-    if constexpr (is_complex<T>)
-      result.cells[i] = {real_of<T>(a.cells[i].real()), real_of<T>(a.cells[i].imag())};
-    else
-      result.cells[i] = T(a.cells[i]);
-  return result;
-}
-
 // Both matrices are the same up to `ulps` roundings of their largest value.
 template <class T>
 void expect_near(const dense<wide<T>>& found, const dense<wide<T>>& expected, double ulps,

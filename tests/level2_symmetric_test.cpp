@@ -287,8 +287,7 @@ TYPED_TEST(Level2Symmetric, PanelTimesVector) {
     const auto x = random_values<T>(n, 2, true);
     const auto memory = p.stored.memory(p.cut(a, nan));
     for (const T beta : {T(0), T(-1)}) {
-      const auto y =
-          beta == T(0) ? std::vector<T>(std::size_t(n), nan) : random_values<T>(n, 3, true);
+      const auto y = old_values(beta, n);
       guarded<T> target(y);
       symv(&uplo, &n, &p.k, &alpha, memory.data(), &p.stored.ld, x.data(), nullptr, &beta,
            target.data());
