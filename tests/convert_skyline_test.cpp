@@ -91,7 +91,7 @@ TYPED_TEST(Convert, MultipliesWithSkylines) {
                 if (i < m)
                   expect_close<T>(found, expected(i, j), 8, kernel);
                 else
-                  EXPECT_TRUE(same_bits(found, nan_value<T>()));
+                  EXPECT_TRUE(same_bits(found, untouchable<T>()));
               }
             }
           }

@@ -120,7 +120,7 @@ TYPED_TEST(CsrSparse, DenseProducts) {
   for (const I conjugate : {0, 1}) {
     const char across = conjugate ? 'C' : 'T';
     const I ld = m + 2, middle = 17, next = middle + 1, before = middle - 1;
-    guarded<T> c(std::vector<T>(std::size_t(ld * n), nan_value<T>()));
+    guarded<T> c(old_matrix(T(0), m, n, ld).cells);
     const auto rows = [&](const I& first, const I& last) {
       TestFixture::template call<signature::csr::csrmultd_ker>(
           "csrmultd_ker", &conjugate, &first, &last, &n, a.values.data(), a.indices.data(),

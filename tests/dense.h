@@ -34,11 +34,22 @@ dense<T> whole_matrix(i64 rows, i64 columns, unsigned seed = 1) {
   return random_matrix<T>(rows, columns, seed, true);
 }
 
-// The same matrix with another leading dimension and NaN below its rows.
+// For cells that a routine has nothing to do with: a result that reads one isn't a number, and a
+// sum or a product that is written back makes the NaN a quiet one.
+template <class T>
+T untouchable() {
+  using limits = std::numeric_limits<real_of<T>>;
+  if constexpr (is_complex<T>)
+    return {limits::signaling_NaN(), limits::signaling_NaN()};
+  else
+    return limits::signaling_NaN();
+}
+
+// The same matrix with another leading dimension and untouchable cells below its rows.
 template <class T>
 dense<T> with_gaps(const dense<T>& a, i64 ld) {
   dense<T> result{a.rows, a.columns, ld,
-                  std::vector<T>(std::size_t(ld * a.columns), nan_value<T>())};
+                  std::vector<T>(std::size_t(ld * a.columns), untouchable<T>())};
   for (i64 j = 0; j < a.columns; j++)
     for (i64 i = 0; i < a.rows; i++) result(i, j) = a(i, j);
   return result;
@@ -113,8 +124,12 @@ std::vector<T> old_values(T beta, i64 count) {
   return beta == T(0) ? std::vector<T>(std::size_t(count), nan_value<T>())
                       : random_values<T>(count, 6, true);
 }
+template <class T>
+dense<T> old_matrix(T beta, i64 rows, i64 columns, i64 ld) {
+  return with_gaps(dense<T>{rows, columns, rows, old_values(beta, rows * columns)}, ld);
+}
 
-// Compares all cells of an array. What isn't a number must have kept its bits.
+// Compares all cells of an array. Where no number is expected, a cell must have kept its bits.
 template <class T, class What = std::string>
 void expect_equal(guarded<T>& found, const std::vector<T>& expected, const What& what = {}) {
   ASSERT_EQ(found.size(), i64(expected.size())) << what;
@@ -122,7 +137,9 @@ void expect_equal(guarded<T>& found, const std::vector<T>& expected, const What&
     const T& value = expected[std::size_t(i)];
     if (found[i] == value || same_bits(found[i], value)) continue;
     FAIL() << what << ", cell " << i << " of " << found.size() << " is "
-           << testing::PrintToString(found[i]) << ", not " << testing::PrintToString(value);
+           << testing::PrintToString(found[i])
+           << (value == value ? ", not " + testing::PrintToString(value)
+                              : " and was to be left alone");
   }
 }
 

@@ -25,9 +25,8 @@ TYPED_TEST(GemmEntries, MultipliesAllShapes) {
         const auto ab = op(letters[0], a) * op(letters[1], b);
         for (const T alpha : {T(0), T(1), other})
           for (const T beta : {T(0), T(1), other}) {
-            auto before = stored<T>('N', m, n, seed + 2);
+            const auto before = old_matrix(beta, m, n, m + 3);
             const auto expected = sum(alpha, ab, beta, before);
-            if (beta == T(0)) before.cells.assign(before.cells.size(), nan_value<T>());
             guarded<T> c(before.cells, int(seed % 4));
             multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld,
                      &beta, c.data(), &before.ld);

@@ -18,7 +18,7 @@ dense<T> one_triangle(const dense<T>& a, bool upper) {
   dense<T> result = a;
   for (i64 j = 0; j < a.columns; j++) {
     for (i64 i = 0; i < a.rows; i++)
-      if (upper ? i > j : i < j) result(i, j) = nan_value<T>();
+      if (upper ? i > j : i < j) result(i, j) = untouchable<T>();
     if constexpr (is_complex<T>) result(j, j).im = nan_value<real_of<T>>();
   }
   return result;
@@ -58,7 +58,7 @@ TYPED_TEST(LapackFactorisations, Cholesky) {
       for (i64 j = 0; j < n; j++)
         for (i64 i = 0; i < n; i++)
           if (upper ? i > j : i < j) {
-            ASSERT_TRUE(same_bits(found(i, j), nan_value<T>()));
+            ASSERT_TRUE(same_bits(found(i, j), untouchable<T>()));
           }
     }
     const i64 none = 0;

@@ -26,7 +26,7 @@ void expect_near(const dense<wide<T>>& found, const dense<wide<T>>& expected, do
   EXPECT_LE(error, size * ulps * std::numeric_limits<real_of<T>>::epsilon()) << what;
 }
 
-// The matrix between guards in columns of `ld` elements, with NaNs below its rows.
+// The matrix between guards in columns of `ld` elements, with untouchable cells below its rows.
 template <class T>
 guarded<T> stored(const dense<T>& a, i64 ld) {
   return guarded<T>(with_gaps(a, ld).cells);
@@ -37,7 +37,7 @@ dense<T> read_back(guarded<T>& cells, i64 rows, i64 columns, i64 ld) {
   for (i64 j = 0; j < columns; j++) {
     for (i64 i = 0; i < rows; i++) a(i, j) = cells[i + j * ld];
     for (i64 i = rows; i < ld; i++)
-      EXPECT_TRUE(same_bits(cells[i + j * ld], nan_value<T>())) << "written below the matrix";
+      EXPECT_TRUE(same_bits(cells[i + j * ld], untouchable<T>())) << "written below the matrix";
   }
   return a;
 }

@@ -25,7 +25,7 @@ inline i64 place(i64 i, i64 n, i64 stride) {
 template <class T>
 std::vector<T> spread(const std::vector<T>& values, i64 stride) {
   const i64 n = i64(values.size());
-  std::vector<T> result(std::size_t(n ? 1 + (n - 1) * std::abs(stride) : 0), nan_value<T>());
+  std::vector<T> result(std::size_t(n ? 1 + (n - 1) * std::abs(stride) : 0), untouchable<T>());
   for (i64 i = 0; i < n; i++) result[std::size_t(place(i, n, stride))] = values[std::size_t(i)];
   return result;
 }
@@ -64,7 +64,7 @@ struct triangle {
   }
   std::vector<T> memory(const dense<T>& a) const {
     const i64 size = kind == storage::packed ? n * (n + 1) / 2 : ld * n;
-    std::vector<T> result(std::size_t(size), nan_value<T>());
+    std::vector<T> result(std::size_t(size), untouchable<T>());
     for (i64 j = 0; j < n; j++)
       for (i64 i = 0; i < n; i++)
         if (has(i, j)) result[place(i, j)] = a(i, j);

@@ -118,7 +118,10 @@ void check_triangle(const routine& which, char transa, char transb, i64 n, i64 k
       for (i64 j = 0; j < n; j++)
         for (i64 i = 0; i < n; i++) {
           const bool inside = in_triangle(uplo, i, j);
-          if (beta == cdouble(0) || !inside) before(i, j) = nan_value<T>();
+          if (!inside)
+            before(i, j) = untouchable<T>();
+          else if (beta == cdouble(0))
+            before(i, j) = nan_value<T>();
           if (untouched || !inside)
             result(i, j) = before(i, j);
           else if (which.hermitian && i == j)
@@ -314,10 +317,10 @@ void check_product(const std::string& name, bool hermitian, i64 m, i64 n) {
             if (i == j && hermitian) a(i, i).im = 0, given(i, i).im = nan_value<real_of<T>>();
         }
       const auto b = with_gaps(whole_matrix<T>(m, n, 5), m + 2);
-      const auto old = with_gaps(whole_matrix<T>(m, n, 6), m + 3);
       const auto ab = side == 'L' ? a * b : b * a;
       for (const auto& [alpha, beta] : scalars) {
-        guarded<T> c(beta == T(0) ? std::vector<T>(old.cells.size(), nan_value<T>()) : old.cells);
+        const auto old = old_matrix(beta, m, n, m + 3);
+        guarded<T> c(old.cells);
         entry<blas::symm<T>>(name)(&side, &uplo, &m, &n, &alpha, given.data(), &given.ld, b.data(),
                                    &b.ld, &beta, c.data(), &old.ld);
         expect_equal(c, sum(alpha, ab, beta, old).cells,
