@@ -88,33 +88,22 @@ TYPED_TEST(Coo, ProductsWithDenseMatrices) {
     const auto entries = random_entries<T>(w, m, k);
     const coo_arrays<T, I> a(w, entries);
     const auto matrix = meaning_of(w, m, k, entries);
-    const I ldb = (w.by_rows() ? sides : k) + 3, ldc = (w.by_rows() ? sides : m) + 2;
-    const auto b = random_values<T>(ldb * (w.by_rows() ? k : sides), 7, true);
-    const auto before = random_values<T>(ldc * (w.by_rows() ? m : sides), 8, true);
-    const auto at = [&](I ld, I i, I j) {
-      return std::size_t(w.by_rows() ? i * ld + j : i + j * ld);
-    };
+    const auto operand = whole_matrix<T>(k, sides, 7), other = whole_matrix<T>(m, sides, 8);
+    const auto b = laid_out(w, operand);
     // Triangles tell their order twice; one number of rows is for a unit diagonal alone.
     const I* const rows = w.kind() == 't' && !w.unit() ? nullptr : &m;
     for (const T beta : {T(0), some_scalar<T>()}) {
-      std::vector<T> expected = before, given = before;
-      for (I j = 1; j < sides - 1; j++) {
-        std::vector<T> x, y;
-        for (I i = 0; i < k; i++) x.push_back(b[at(ldb, i, j)]);
-        for (I i = 0; i < m; i++) y.push_back(before[at(ldc, i, j)]);
-        const auto column = product(alpha, matrix, x, beta, y);
-        for (I i = 0; i < m; i++) {
-          expected[at(ldc, i, j)] = column[std::size_t(i)];
-          if (beta == T(0)) given[at(ldc, i, j)] = nan_value<T>();
-        }
-      }
-      guarded<T> c(given);
+      const auto old = with_columns(other, 2, sides - 1, old_matrix(beta, m, sides, m));
+      const auto result = sum(alpha, matrix * operand, beta, old);
+      const auto expected = laid_out(w, with_columns(old, 2, sides - 1, result));
+      const I ldb = I(b.ld), ldc = I(expected.ld);
+      guarded<T> c(laid_out(w, old).cells);
       for (const auto& [first, last] :
            {std::pair<I, I>{2, 36}, {40, 37}, {37, 37}, {38, sides - 1}})
         entry<signature::coo::mmout_par<T, I>>(name)(
             &first, &last, rows, &k, &alpha, a.values.data(), a.rows.data(), a.columns.data(),
             &a.count, b.data(), &ldb, c.data(), &ldc, &beta);
-      expect_equal(c, expected);
+      expect_equal(c, expected.cells);
     }
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mmout_par", test), is_complex<T> ? 59 : 27);
@@ -184,21 +173,15 @@ TYPED_TEST(Coo, SolvesUndoProducts) {
 
     const auto test_many = [&](const word& w, const std::string& name) {
       const auto& [a, matrix] = given(w);
-      const I ld = (w.by_rows() ? sides : n) + 1;
-      const auto at = [&](I i, I j) { return std::size_t(w.by_rows() ? i * ld + j : i + j * ld); };
-      auto expected = random_values<T>(ld * (w.by_rows() ? n : sides), 9, true), b = expected;
-      for (I j = first - 1; j < last; j++) {
-        std::vector<T> x;
-        for (I i = 0; i < n; i++) x.push_back(expected[at(i, j)]);
-        const auto column = matrix * x;
-        for (I i = 0; i < n; i++) b[at(i, j)] = column[std::size_t(i)];
-      }
-      guarded<T> solved(b);
+      const auto x = whole_matrix<T>(n, sides, 9);
+      const auto b = laid_out(w, with_columns(x, first, last, matrix * x));
+      const I ld = I(b.ld);
+      guarded<T> solved(b.cells);
       core::refuse_requests(1, refused);
       entry<signature::coo::smout_par<T, I>>(name)(&first, &last, &n, nullptr, nullptr,
                                                    a.values.data(), a.rows.data(), a.columns.data(),
                                                    &a.count, solved.data(), &ld);
-      expect_equal(solved, expected);
+      expect_equal(solved, laid_out(w, x).cells);
     };
     EXPECT_EQ(for_each_kernel<TypeParam>("coo", "smout_par", test_many), is_complex<T> ? 20 : 18);
   }

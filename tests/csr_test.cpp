@@ -145,18 +145,11 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
   const auto test = [&](const word& w, const std::string& name) {
     const auto entries = triangular_entries<T>(w, n);
     const csr_arrays<T, I> a(n, entries, w.base() == 0 ? shift : 1 - shift);
-    const auto matrix = meaning_of(w, n, n, entries);
-    const bool by_rows = w.by_rows();
-    const I ld = (by_rows ? sides : n) + 2;
-    std::vector<T> b(std::size_t(ld * (by_rows ? n : sides)), nan_value<T>());
-    const auto at = [&](I i, I j) { return by_rows ? i * ld + j : i + j * ld; };
-    for (I j = first - 1; j < last; j++) {
-      const auto x = random_values<T>(n, unsigned(j), true);
-      const auto right = matrix * x;
-      for (I i = 0; i < n; i++) b[std::size_t(at(i, j))] = right[std::size_t(i)];
-    }
-    const std::vector<T> before = b;
-    guarded<T> solved(b);
+    const auto x = whole_matrix<T>(n, sides);
+    const auto right = with_columns(x, first, last, meaning_of(w, n, n, entries) * x);
+    const auto b = laid_out(w, right);
+    const I ld = I(b.ld);
+    guarded<T> solved(b.cells);
     const auto run = [&](I rows, I from, I to) {
       entry<signature::csr::smout_par<T, I>>(name)(
           &from, &to, &rows, nullptr, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
@@ -166,14 +159,8 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
     run(n, last, first);
     run(n, first, last);
     const T scale = w.kind() == 'd' ? alpha : T(1);
-    for (I j = first - 1; j < last; j++) {
-      const auto x = random_values<T>(n, unsigned(j), true);
-      for (I i = 0; i < n; i++) {
-        ASSERT_EQ(solved[at(i, j)], scale * x[std::size_t(i)]) << "row " << i << " column " << j;
-        b[std::size_t(at(i, j))] = solved[at(i, j)];
-      }
-    }
-    EXPECT_EQ(std::memcmp(b.data(), solved.data(), b.size() * sizeof(T)), 0) << "other columns";
+    const auto solution = with_columns(x, first, last, sum(scale, x, T(0), x));
+    expect_equal(solved, laid_out(w, solution).cells);
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "smout_par", test), is_complex<T> ? 36 : 18);
 }

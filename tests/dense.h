@@ -73,11 +73,11 @@ dense<T> rounded(const dense<wide<T>>& a) {
   return result;
 }
 
-// op(A) for the letters N, T and C in either case.
+// op(A) for the letters N, T and C in either case, without gaps.
 template <class T>
 dense<T> op(char letter, const dense<T>& a) {
   letter = char(std::toupper(letter));
-  if (letter == 'N') return a;
+  if (letter == 'N') return with_gaps(a, a.rows);
   dense<T> result{a.columns, a.rows};
   for (i64 j = 0; j < a.rows; j++)
     for (i64 i = 0; i < a.columns; i++) result(i, j) = letter == 'T' ? a(j, i) : conj(a(j, i));

@@ -56,16 +56,11 @@ TYPED_TEST(Dia, Products) {
     const I rows = w.transposes() ? k : m, width = w.transposes() ? m : k;  // as stored
     const dia_arrays<T, I> a(w, rows, width, {3, -2, 0, 20, 1, -10, -2, -30, 9, 0});
     const auto matrix = meaning_of(oracle_word(w), rows, width, a.entries);
-    const I ldb = k + 1, ldc = m + 2, first = 3, last = first + columns - 1;
-    const auto b = random_values<T>(ldb * 9, 5, true), before = random_values<T>(ldc * 9, 6, true);
-    std::vector<T> expected = before;
-    for (I j = vector ? 0 : first - 1; j < (vector ? 1 : last); j++) {
-      const std::vector<T> x(b.begin() + j * ldb, b.begin() + j * ldb + k);
-      const std::vector<T> y(before.begin() + j * ldc, before.begin() + j * ldc + m);
-      const auto column = product(alpha, matrix, x, T(1), y);
-      std::copy(column.begin(), column.end(), expected.begin() + j * ldc);
-    }
-    guarded<T> c(before);
+    const I first = vector ? 1 : 3, last = first + columns - 1;
+    const auto b = with_gaps(whole_matrix<T>(k, 9, 5), k + 1);
+    const auto before = with_gaps(whole_matrix<T>(m, 9, 6), m + 2);
+    const I ldb = I(b.ld), ldc = I(before.ld);
+    guarded<T> c(before.cells);
     if (vector)
       entry<signature::dia::mvout_par<T, I>>(name)(nullptr, nullptr, &m, &k, &alpha,
                                                    a.values.data(), &a.ld, a.distances.data(),
@@ -75,7 +70,7 @@ TYPED_TEST(Dia, Products) {
         entry<signature::dia::mmout_par<T, I>>(name)(&first, &end, &m, &k, &alpha, a.values.data(),
                                                      &a.ld, a.distances.data(), &a.count, b.data(),
                                                      &ldb, nullptr, c.data(), &ldc);
-    expect_equal(c, expected);
+    expect_equal(c, with_columns(before, first, last, sum(alpha, matrix * b, T(1), before)).cells);
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("dia", "mvout_par",
                                        [&](auto& w, auto& name) { test(w, name, true); }),
@@ -120,14 +115,8 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
          {std::vector<I>{-30, -5, -1, 0, 2, 31}, {-42, -20, -9, 0, 12, 50}, {0}, outside}) {
       const dia_arrays<T, I> a(w, n, n, distances);
       const auto matrix = meaning_of(w, n, n, a.entries);
-      const auto solution = random_values<T>(n * sides, 8, true);
-      std::vector<T> right = solution;
-      for (I j = first - 1; j < last; j++) {
-        const std::vector<T> x(solution.begin() + j * n, solution.begin() + (j + 1) * n);
-        const auto column = matrix * x;
-        std::copy(column.begin(), column.end(), right.begin() + j * n);
-      }
-      guarded<T> x(right);
+      const auto solution = whole_matrix<T>(n, sides, 8);
+      guarded<T> x(with_columns(solution, first, last, matrix * solution).cells);
       I at[4], status;
       entry<void(const I*, const I*, I*, I*, I*, I*, I*)>(
           TypeParam::prefix().substr(0, TypeParam::prefix().size() - 1) + "find_diag_par_" + w[3] +
@@ -141,7 +130,7 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
           entry<signature::dia::smout_par<T, I>>(name)(&first, &end, &n, a.values.data(), &a.ld,
                                                        a.distances.data(), nullptr, x.data(), &n,
                                                        &at[0], &at[1], &at[2], &at[3]);
-      expect_equal(x, solution);
+      expect_equal(x, solution.cells);
     }
   };
   for (const auto& [operation, first, last] :

@@ -122,6 +122,21 @@ dense<T> meaning_of(const word& w, i64 rows, i64 columns,
   return a;
 }
 
+// A dense operand as a kernel gets it, by rows or by columns.
+template <class T>
+dense<T> laid_out(const word& w, const dense<T>& a) {
+  const auto lines = op(w.by_rows() ? 'T' : 'N', a);
+  return with_gaps(lines, lines.rows + 3);
+}
+
+// A with the columns first..last, counted from 1, of another matrix.
+template <class T>
+dense<T> with_columns(dense<T> a, i64 first, i64 last, const dense<T>& other) {
+  for (i64 j = first - 1; j < last; j++)
+    for (i64 i = 0; i < a.rows; i++) a(i, j) = other(i, j);
+  return a;
+}
+
 template <class T>
 T some_scalar() {
   if constexpr (is_complex<T>)
