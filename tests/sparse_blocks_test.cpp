@@ -123,13 +123,12 @@ TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
             for (const bool tight : {false, true}) {
               // The second argument list has no room between the rows.
               const i64 ld = by_rows ? cols + !tight * 2 : tight ? 6 * size : 5 * size + 2;
-              const i64 extent = by_rows ? c_rows * ld : cols * ld;
-              const auto b = random_values<T>(extent, 4, true);
-              auto before = random_values<T>(extent, 5, true);
-              for (i64 i = 0; beta == T(0) && i < c_rows; i++)
-                for (i64 j = 0; j < cols; j++)
-                  before[this->place(layout, ld, i, j)] = nan_value<T>();
-              guarded<T> c(before);
+              const auto arranged = [&](const dense<T>& m) {
+                return with_gaps(op(by_rows ? 'T' : 'N', m), ld);
+              };
+              const auto right = whole_matrix<T>(b_rows, cols, 4), b = arranged(right);
+              const auto old = old_matrix(beta, c_rows, cols, c_rows);
+              guarded<T> c(arranged(old).cells);
               for (const auto& [first, end] : {std::pair<I, I>{0, 3}, {3, 3}, {3, 5}}) {
                 const I by_columns = !by_rows;
                 const auto answer =
@@ -143,19 +142,8 @@ TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
                                 b.data(), I(ld), pass(beta), c.data(), I(ld), I(base));
                 EXPECT_EQ(answer, sparse::success);
               }
-              for (i64 i = 0; i < c_rows; i++)
-                for (i64 j = 0; j < cols; j++) {
-                  T sum = 0;
-                  for (i64 k = 0; k < b_rows; k++)
-                    sum += a.meaning(i, k) * b[this->place(layout, ld, k, j)];
-                  const i64 at = this->place(layout, ld, i, j);
-                  sum *= alpha;
-                  if (!(beta == T(0))) sum += beta * before[at];
-                  ASSERT_EQ(c[at], sum)
-                      << size << ' ' << layout << ' ' << cols << ": " << i << ' ' << j;
-                  c[at] = before[at];
-                }
-              for (i64 k = 0; k < extent; k++) ASSERT_TRUE(same_bits(c[k], before[k]));
+              expect_equal(c, arranged(sum(alpha, a.meaning * right, beta, old)).cells,
+                           testing::Message() << size << ' ' << layout << ' ' << cols);
             }
           }
 }

@@ -16,22 +16,22 @@ TYPED_TEST_SUITE(SparseSolve, all_kernels);
 // A small matrix of whole numbers as the product of its factors, which are kept as LAPACK would.
 template <class T>
 struct factorised_block {
-  std::vector<T> lu, product;  // both by columns
+  dense<T> lu, product;
   std::vector<i64> pivots;
 
-  factorised_block(i64 order, std::mt19937& random) : lu(std::size_t(order * order)), product(lu) {
-    const auto at = [=](i64 i, i64 j) { return std::size_t(i + j * order); };
+  factorised_block(i64 order, std::mt19937& random) : lu{order, order} {
+    dense<T> lower{order, order}, upper{order, order};
     for (i64 i = 0; i < order; i++)
-      for (i64 j = 0; j < order; j++)
-        lu[at(i, j)] = i == j ? exact_divisor<T>(random) : T(real_of<T>(int(random() % 3) - 1));
-    for (i64 i = 0; i < order; i++)
-      for (i64 j = 0; j < order; j++)
-        for (i64 k = 0; k <= std::min(i, j); k++)
-          product[at(i, j)] += (k == i ? T(1) : lu[at(i, k)]) * lu[at(k, j)];
+      for (i64 j = 0; j < order; j++) {
+        lu(i, j) = i == j ? exact_divisor<T>(random) : T(real_of<T>(int(random() % 3) - 1));
+        (i > j ? lower : upper)(i, j) = lu(i, j);
+      }
+    for (i64 i = 0; i < order; i++) lower(i, i) = T(1);
+    product = lower * upper;
     for (i64 i = 0; i < order; i++) pivots.push_back(i + 1 + i64(random() % unsigned(order - i)));
     for (i64 i = order; i-- > 0;)
       for (i64 j = 0; j < order; j++)
-        std::swap(product[at(i, j)], product[at(pivots[std::size_t(i)] - 1, j)]);
+        std::swap(product(i, j), product(pivots[std::size_t(i)] - 1, j));
   }
 };
 
@@ -56,7 +56,7 @@ struct block_system {
       std::shuffle(in_row.begin(), in_row.end(), random);
       in_row.insert(lower ? in_row.end() : in_row.begin(), i);
       const factorised_block<T> own(order, random);
-      lu.insert(lu.end(), own.lu.begin(), own.lu.end());
+      lu.insert(lu.end(), own.lu.cells.begin(), own.lu.cells.end());
       pivots.insert(pivots.end(), own.pivots.begin(), own.pivots.end());
       for (const I j : in_row) {
         columns.push_back(j + base);
@@ -66,7 +66,7 @@ struct block_system {
             const bool used = i != j || whole || (r == c ? !unit : (c < r) == lower);
             if (!used) continue;
             const T value = i != j   ? T(real_of<T>(int(random() % 3) - 1))
-                            : whole  ? own.product[std::size_t(r + c * order)]
+                            : whole  ? own.product(r, c)
                             : r == c ? exact_divisor<T>(random)
                                      : random_value<T>(random, true);
             block[std::size_t(by_rows ? r * order + c : r + c * order)] = value;
@@ -153,25 +153,16 @@ TYPED_TEST(SparseSolve, Diagonals) {
   const I rows = 3, order = 4, columns = 5, n = rows * order;
   const block_system<T, I> a(rows, order, 0, false, true, true, false);
   const sparse_diag_factors<T> factors = {a.lu.data(), a.pivots.data()};
-  const auto x = random_values<T>(n * columns, 3, true);
-  // The diagonal blocks alone; transposed for every second row.
-  const auto product = [&](I block, bool transposed, auto at) {
-    std::vector<T> result;
-    for (I i = 0; i < order; i++) {
-      T sum = 0;
-      for (I j = 0; j < order; j++) {
-        const auto v = transposed ? a.matrix(block * order + j, block * order + i)
-                                  : a.matrix(block * order + i, block * order + j);
-        sum += v * x[at(block * order + j)];
-      }
-      result.push_back(sum);
-    }
-    return result;
-  };
+  auto diagonal = a.matrix;
+  for (I i = 0; i < n; i++)
+    for (I j = 0; j < n; j++)
+      if (i / order != j / order) diagonal(i, j) = T(0);
 
-  std::vector<T> right;
-  for (I r = 0; r < rows; r++)
-    for (const T& v : product(r, r % 2, [](i64 i) { return std::size_t(i); })) right.push_back(v);
+  // Every second block is transposed.
+  const auto x = random_values<T>(n, 3, true), across = op('T', diagonal) * x;
+  auto right = diagonal * x;
+  for (std::size_t i = 0; i < right.size(); i++)
+    if (i / order % 2) right[i] = across[i];
   guarded<T> y(right);
   for (I r = 0; r < rows; r++)
     routine_of<signature::sparse::bsr_ntd_sv_ker, T, I>("bsr_ntd_sv_ker")(
@@ -179,20 +170,13 @@ TYPED_TEST(SparseSolve, Diagonals) {
   expect_solution(y, x, alpha);
 
   for (const std::uint32_t layout : {sparse::by_rows, sparse::by_columns}) {
-    const auto at = [&](i64 i, i64 j) {
-      return std::size_t(layout == sparse::by_rows ? i * columns + j : i + j * n);
-    };
-    std::vector<T> many(x.size());
-    for (I j = 0; j < columns; j++)
-      for (I r = 0; r < rows; r++) {
-        const auto part = product(r, false, [&](i64 i) { return at(i, j); });
-        for (I i = 0; i < order; i++) many[at(r * order + i, j)] = part[std::size_t(i)];
-      }
-    guarded<T> solved(many);
+    const char letter = layout == sparse::by_rows ? 'T' : 'N';
+    const auto many = whole_matrix<T>(n, columns, 3);
+    guarded<T> solved(op(letter, diagonal * many).cells);
     for (I r = 0; r < rows; r++)
       routine_of<signature::sparse::bsr_ntd_sm_ker, T, I>("bsr_ntd_sm_ker")(
           r, rows, order, layout, columns, pass<T>(alpha), solved.data(), solved.data(), &factors);
-    expect_solution(solved, x, alpha);
+    expect_solution(solved, op(letter, many).cells, alpha);
   }
 
   // Single entries: stored, missing, or taken for one.
