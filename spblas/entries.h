@@ -37,12 +37,6 @@ factor<T> factor_for(role r, T alpha) {
   return factor<T>(negates(r) ? -alpha : alpha, conjugates(r));
 }
 
-template <class T>
-T value_in(role r, T v) {
-  const T conjugated = conjugates(r) ? conj(v) : v;
-  return negates(r) ? -conjugated : conjugated;
-}
-
 // op(A) in terms of A's stored entries: a(i, j) beside the main diagonal counts as `own` at (i, j)
 // and as `mirrored` at (j, i), one on it as `diagonal`. Entries on other diagonals don't count.
 struct entry_roles {
