@@ -42,10 +42,13 @@ QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
   return i;
 }
 
-// Adds the whole packs from i on, and returns where it stopped.
+// Adds the whole packs from i on, most of them four at a time, and returns where it stopped.
 template <class V, class Term>
-i64 add_packs(V& sum, i64 i, i64 n, Term term) {
+QVX_INLINE inline i64 add_packs(V& sum, i64 i, i64 n, Term term) {
   constexpr i64 step = sizeof(V) / sizeof(sum[0]);
+  for (; i <= n - 4 * step; i += 4 * step)
+#pragma GCC unroll 4
+    for (int k = 0; k < 4; k++) sum += term(whole{}, i + k * step);
   for (; i <= n - step; i += step) sum += term(whole{}, i);
   return i;
 }
@@ -181,7 +184,8 @@ QVX_INLINE inline T dot_contiguous(i64 n, const T* x, const T* y) {
 }
 
 template <bool Conjugate, class R>
-complex<R> dot(i64 n, const complex<R>* x, i64 incx, const complex<R>* y, i64 incy) {
+QVX_INLINE inline complex<R> dot(i64 n, const complex<R>* x, i64 incx, const complex<R>* y,
+                                 i64 incy) {
   if (n < 1) return {};
   if (incx == 1 && incy == 1) return dot_contiguous<Conjugate>(n, x, y);
   x = first_element(n, x, incx);
@@ -242,7 +246,7 @@ R sum_magnitudes(i64 n, const R* x) {
   const auto term = [=](auto count, i64 i) { return magnitude(load(count, x + i)); };
   pack<R> sums[4] = {};
   const i64 ahead = -std::uintptr_t(x) % 16 / sizeof(R);
-  const i64 i = ahead > 0 && n >= 128 * width<R> ? add_aligned_blocks<R>(sums, n, ahead, term)
+  const i64 i = n >= 128 * width<R> && ahead > 0 ? add_aligned_blocks<R>(sums, n, ahead, term)
                                                  : add_blocks<8>(sums, n, term);
   return finish_sum<R>(sums, i, n, term);
 }

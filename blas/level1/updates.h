@@ -22,7 +22,7 @@ auto axpy_step(T alpha) {
 }
 
 template <class T>
-void axpy(i64 n, T alpha, const T* x, i64 incx, T* y, i64 incy) {
+QVX_INLINE inline void axpy(i64 n, T alpha, const T* x, i64 incx, T* y, i64 incy) {
   if (n < 1 || alpha == T(0)) return;
   if (incy != 0) return for_pairs(n, x, incx, y, incy, axpy_step(alpha));
   // All terms go into one element.
@@ -40,7 +40,7 @@ void axpyi(i64 count, T alpha, const T* x, const i64* indices, T* y) {
 }
 
 template <class T>
-void axpby(i64 n, T alpha, const T* x, i64 incx, T beta, T* y, i64 incy) {
+QVX_INLINE inline void axpby(i64 n, T alpha, const T* x, i64 incx, T beta, T* y, i64 incy) {
   if (alpha == T(0) && beta == T(1)) return;
   const factor<T> a(alpha), b(beta);
   if (beta == T(0))
@@ -59,7 +59,7 @@ void axpby(i64 n, T alpha, const T* x, i64 incx, T beta, T* y, i64 incy) {
 
 // The factor is of the elements' type or real.
 template <class T, class S>
-void scal(i64 n, S alpha, T* x, i64 incx) {
+QVX_INLINE inline void scal(i64 n, S alpha, T* x, i64 incx) {
   if constexpr (is_complex<T> && !is_complex<S>)
     if (incx == 1) return scal(2 * n, alpha, parts(x), 1);
   if (std::is_same_v<T, double> && alpha == S(1)) return;
@@ -101,19 +101,20 @@ void sctr(i64 count, const T* x, const i64* indices, T* y) {
   for_listed(count, x, indices, y, [](auto, const T* px, T* py) { *py = *px; });
 }
 
-// x = xx * x + xy * y and y = yx * x + yy * y, both from the old values. Strided elements of
-// eight bytes share a pack.
+// x = xx * x + xy * y and y = yx * x + yy * y, both from the old values. Strided elements share a
+// pack if they are short enough.
 template <class T>
 auto transform_step(real_of<T> xx, real_of<T> xy, real_of<T> yx, real_of<T> yy) {
   return [xx = repeated<T>(xx), xy = repeated<T>(xy), yx = repeated<T>(yx), yy = repeated<T>(yy)](
              auto count, T* px, T* py) {
-    if constexpr (sizeof(T) == 8 && std::is_same_v<decltype(count), isolated>) {
-      const auto high = reinterpret_cast<double*>(py);
-      const auto both = _mm_loadh_pd(__m128d(load(count, px)), high);
-      const pack<T> sums = interleave_low<8>(xx, yy) * pack<T>(both) +
-                           interleave_low<8>(xy, yx) * pack<T>(exchanged(both));
+    if constexpr (sizeof(T) <= 8 && std::is_same_v<decltype(count), isolated>) {
+      using element = std::conditional_t<sizeof(T) == 8, double, float>;
+      const auto swapped = [](pack<T> v) { return pack<T>(exchanged(pack<element>(v))); };
+      const auto both = gather<2>([=](int k) { return k == 0 ? px : py; });
+      const pack<T> sums = interleave_low<sizeof(T)>(xx, yy) * both +
+                           interleave_low<sizeof(T)>(xy, yx) * swapped(both);
       store(count, px, sums);
-      _mm_storeh_pd(high, __m128d(sums));
+      store(count, py, swapped(sums));
     } else {
       const auto x = load(count, px), y = load(count, py);
       store(count, px, xx * x + xy * y);
