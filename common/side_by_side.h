@@ -97,6 +97,29 @@ class side_by_side {
   bool neighbours_;
 };
 
+// One right-hand side that goes alone, in the first place of each pack.
+inline constexpr int alone = 0;
+
+template <class T>
+class side_by_side<alone, T> {
+ public:
+  QVX_INLINE side_by_side(const matrix_view<T>& b, i64) : data_(b.data), row_(b.row) {}
+
+  template <int Rows, class Use>
+  QVX_INLINE void read(i64 first, Use&& use) const {
+    unroll<Rows>([&](auto i) QVX_INLINE { use(i, 0, load<1>(data_ + (first + i) * row_)); });
+  }
+
+  template <int Rows>
+  QVX_INLINE void write(i64 first, const pack<T> (&rows)[Rows][1]) const {
+    unroll<Rows>([&](auto i) QVX_INLINE { store<1>(data_ + (first + i) * row_, rows[i][0]); });
+  }
+
+ private:
+  T* data_;
+  std::ptrdiff_t row_;
+};
+
 // Calls use(packs, first right-hand side) for up to `Most` packs at a time, so that the last ones
 // are full or have company.
 template <int Most, class T, class Use>
