@@ -131,7 +131,7 @@ void dtsvb(i64 n, i64 columns, T* dl, T* d, const T* du, T* b, const i64* ld, i6
   if (n < 1 || columns == 0) return;
   if (columns == 1) {
     *info = eliminate_from_both_ends<true>(n, dl, d, du, b);
-    if (*info == 0) solve_outwards<1>(both_ends<1, T>(n, dl, d, du), b, n, 1);
+    if (*info == 0) solve_outwards<alone>(both_ends<1, T>(n, dl, d, du), b, n, 1);
   } else {
     *info = eliminate_from_both_ends<false, T>(n, dl, d, du, nullptr);
     if (*info == 0) solve_both_ends(both_ends<1, T>(n, dl, d, du), b, *ld, columns);

@@ -7,17 +7,18 @@
 
 namespace qvx::lapack {
 
-// A row of the columns at hand.
+// A row of the columns at hand. A column that goes alone has one pack for it.
 template <int Packs, class T>
 struct row {
-  pack<T> part[Packs] = {};
+  static constexpr int packs = Packs == alone ? 1 : Packs;
+  pack<T> part[packs] = {};
 
   QVX_INLINE row& operator+=(const row& other) {
-    unroll<Packs>([&](auto v) QVX_INLINE { part[v] += other.part[v]; });
+    unroll<packs>([&](auto v) QVX_INLINE { part[v] += other.part[v]; });
     return *this;
   }
   QVX_INLINE row& operator-=(const row& other) {
-    unroll<Packs>([&](auto v) QVX_INLINE { part[v] -= other.part[v]; });
+    unroll<packs>([&](auto v) QVX_INLINE { part[v] -= other.part[v]; });
     return *this;
   }
   friend QVX_INLINE row operator+(row a, const row& b) { return a += b; }
@@ -25,7 +26,7 @@ struct row {
   // By a factor<T>, or a pack that holds a real factor.
   template <class Factor>
   friend QVX_INLINE row operator*(const Factor& f, row x) {
-    unroll<Packs>([&](auto v) QVX_INLINE { x.part[v] = f * x.part[v]; });
+    unroll<packs>([&](auto v) QVX_INLINE { x.part[v] = f * x.part[v]; });
     return x;
   }
 };
@@ -41,10 +42,11 @@ struct recurrence {
     row<Packs, T> x[Rows];
     columns.template read<Rows>(
         first, [&](int i, int v, pack<T> part) QVX_INLINE { x[i].part[v] = part; });
-    pack<T> results[Rows][Packs];
+    constexpr int packs = row<Packs, T>::packs;
+    pack<T> results[Rows][packs];
     unroll<Rows>([&](auto i) QVX_INLINE {
       step(first + i, x[i]);
-      unroll<Packs>([&](auto v) QVX_INLINE { results[i][v] = x[i].part[v]; });
+      unroll<packs>([&](auto v) QVX_INLINE { results[i][v] = x[i].part[v]; });
     });
     columns.template write<Rows>(first - Behind, results);
   }
@@ -83,8 +85,8 @@ QVX_INLINE inline row<Packs, T> read_row(const side_by_side<Packs, T>& columns, 
 template <int Packs, class T>
 QVX_INLINE inline void write_row(const side_by_side<Packs, T>& columns, i64 i,
                                  const row<Packs, T>& x) {
-  pack<T> parts[1][Packs];
-  std::copy_n(x.part, Packs, parts[0]);
+  pack<T> parts[1][x.packs];
+  std::copy_n(x.part, x.packs, parts[0]);
   columns.template write<1>(i, parts);
 }
 
@@ -113,6 +115,7 @@ struct diagonal {
 // Calls use(packs, first column, columns left) with up to `Most` packs at a time.
 template <int Most, class T, class Use>
 QVX_INLINE inline void each_columns(T* b, i64 ld, i64 columns, Use&& use) {
+  if (columns == 1) return use(constant<alone>{}, b, columns);
   each_few_packs<Most, T>(
       columns, [&](auto packs, i64 j) QVX_INLINE { use(packs, b + j * ld, columns - j); });
 }

@@ -52,7 +52,7 @@ class selection {
   explicit selection(bool first) : mask_(_mm_set1_epi32(-int(first))) {}
   template <int Packs, class T>
   QVX_INLINE row<Packs, T> operator()(row<Packs, T> first, const row<Packs, T>& second) const {
-    unroll<Packs>([&](auto v) QVX_INLINE {
+    unroll<first.packs>([&](auto v) QVX_INLINE {
       first.part[v] = pack<T>(
           _mm_blendv_ps(__m128(second.part[v]), __m128(first.part[v]), _mm_castsi128_ps(mask_)));
     });
@@ -153,22 +153,24 @@ void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
   constexpr i64 most_steps = 32;
   R multipliers[most_steps];
   bool exchanged[most_steps];
+  R pivot = n > 0 ? d[0] : R(0);  // d[i] stays in its register: all else waits for it
   // Answers whether the step has a pivot.
   const auto step = [&](i64 i, R& multiplier, bool& exchange) {
     const bool last = i == n - 2;
-    exchange = !(std::fabs(d[i]) >= std::fabs(dl[i]));
+    const R below = dl[i], beside = du[i], next = d[i + 1];
+    exchange = !(std::fabs(pivot) >= std::fabs(below));
     if (exchange) {
-      multiplier = d[i] / dl[i];
-      const R beside = std::exchange(du[i], d[i + 1]);
-      d[i + 1] = beside - multiplier * du[i];
-      d[i] = dl[i];
+      multiplier = pivot / below;
+      d[i] = below;
+      du[i] = next;
+      d[i + 1] = pivot = beside - multiplier * next;
       if (last) return true;
       dl[i] = du[i + 1];
       du[i + 1] = -multiplier * dl[i];
     } else {
-      if (d[i] == 0) return false;
-      multiplier = dl[i] / d[i];
-      d[i + 1] -= multiplier * du[i];
+      if (pivot == 0) return false;
+      multiplier = below / pivot;
+      d[i + 1] = pivot = next - multiplier * beside;
       if (!last) dl[i] = 0;
     }
     return true;
