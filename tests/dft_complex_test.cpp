@@ -81,7 +81,26 @@ void check_all(transform_settings s) {
 
 TYPED_TEST(complex_transforms, one_dimension) {
   for (i64 n = 1; n <= 70; n++)
-    check_all<TypeParam>({.lengths = {n}, .forward_scale = 0.5, .backward_scale = -3});
+    for (const double scale : {1.0, -3.0})
+      check_all<TypeParam>({.lengths = {n}, .forward_scale = scale, .backward_scale = scale});
+}
+
+TYPED_TEST(complex_transforms, single_lines_have_the_same_bits_at_any_stride) {
+  using C = complex<TypeParam>;
+  for (i64 n = 1; n <= 130; n++) {
+    auto x = random_values<C>(n);
+    std::vector<C> apart(std::size_t(3 * n)), y(x.size()), y_apart(apart.size());
+    for (std::size_t i = 0; i < x.size(); i++) apart[3 * i] = x[i];
+    transform row(precision_of<TypeParam>, dft::complex_domain, {.lengths = {n}});
+    transform line(precision_of<TypeParam>, dft::complex_domain,
+                   {.lengths = {n}, .in = {0, 3}, .out = {0, 3}});
+    ASSERT_EQ(row.commit() + line.commit(), 0);
+    for (const bool forward : {true, false}) {
+      ASSERT_EQ(row.compute(forward, x.data(), y.data()), 0);
+      ASSERT_EQ(line.compute(forward, apart.data(), y_apart.data()), 0);
+      for (std::size_t i = 0; i < x.size(); i++) ASSERT_EQ(y_apart[3 * i], y[i]) << n;
+    }
+  }
 }
 
 TYPED_TEST(complex_transforms, layouts) {

@@ -2,6 +2,7 @@
 #include "dft/compute/compute.h"
 #include "dft/compute/scratch.h"
 #include "dft/compute/shares.h"
+#include "fft_engine/kernels/short_rows.h"
 #include "qvx/dft_core.h"
 
 namespace qvx::dft {
@@ -81,15 +82,33 @@ std::int32_t compute_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) 
   return status ? status : complex_lines<R, Forward>(next, columns, columns, d->length, work.get());
 }
 
+// A line whose values are neighbours on both sides.
+template <class R, bool Forward>
+std::int32_t compute_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const auto& spec = complex_spec<R>(d);
+  const scratch<char> work(fft_dft_spec_line_size(spec));
+  if (!work) return no_memory;
+  const arrays<R> x(d, a1, a2);
+  fft_dft_row<R>(spec, x.input, x.output, !Forward, d->*fields<R>::scale[Forward], work.get());
+  return success;
+}
+
 template <class R, bool Forward>
 std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(fft_dft_spec_line_size(complex_spec<R>(d)));
   if (!work) return no_memory;
   const arrays<R> x(d, a1, a2);
-  if (d->flags & direct) return complex_line<R, Forward>(x.input, x.output, d, work.get());
   return complex_lines<R, Forward>(
       d, fft_values(x.input, d->input_stride),
       fft_values(x.output, is_in_place(d) ? d->input_stride : d->output_stride), 1, work.get());
+}
+
+template <class R, bool Forward, bool Scaled>
+std::int32_t compute_short_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const arrays<R> x(d, a1, a2);
+  fft::short_rows<R>::list[Forward][Scaled][std::size_t(d->length)](x.input, x.output,
+                                                                    d->*fields<R>::scale[Forward]);
+  return success;
 }
 
 template <class R, bool Forward>
@@ -106,8 +125,11 @@ dft_compute_routine* routine_for(const dft_descriptor* root) {
   if (!is_alone(root) || root->committed_rank > 2 || !root->complex_spec)
     return &compute<R, Forward>;
   if (root->flags & plane) return &compute_plane<R, Forward>;
-  return fft::has_row_codelet<R>(root->length) ? &compute_short_line<R, Forward>
-                                               : &compute_line<R, Forward>;
+  if (root->flags & direct && root->length <= fft::longest_short_row)
+    return root->*fields<R>::scale[Forward] == 1 ? &compute_short_row<R, Forward, false>
+                                                 : &compute_short_row<R, Forward, true>;
+  if (fft::has_row_codelet<R>(root->length)) return &compute_short_line<R, Forward>;
+  return root->flags & direct ? &compute_row<R, Forward> : &compute_line<R, Forward>;
 }
 
 }  // namespace

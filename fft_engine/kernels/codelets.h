@@ -42,9 +42,9 @@ codelet<R>* codelet_of(i64 length) {
   return n <= longest_codelet ? codelets<R, 49, longest_codelet>::list[n - 49] : nullptr;
 }
 
-// In single precision a line that is alone would leave registers half empty. Even lengths from 4 on
-// (above 64 the usual ones) have codelets for such a line, by whether its values are neighbours (1)
-// and by length.
+// In single precision a line that is alone would leave registers half empty. Even lengths from 18
+// on (above 64 the usual ones) have codelets for such a line, by whether its values are neighbours
+// (1) and by length.
 inline constexpr int longest_row_codelet = 128;
 using row_codelet = void(const cfloat* from, i64 stride, cfloat* to, i64 to_stride, bool forward,
                          float scale);

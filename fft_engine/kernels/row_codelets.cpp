@@ -62,7 +62,7 @@ void run_row(const cfloat* from, i64 stride, cfloat* to, i64 to_stride, bool for
 template <int N>
 constexpr row_codelet* row_codelet_or_null(bool neighbours) {
   constexpr bool usual = N % 16 == 0 || N % 20 == 0;
-  if constexpr (N % 2 == 0 && N > 2 && (N <= longest_codelet || usual))
+  if constexpr (N % 2 == 0 && N > 16 && (N <= longest_codelet || usual))
     return neighbours ? &run_row<N, true> : &run_row<N, false>;
   else
     return nullptr;
