@@ -1,5 +1,5 @@
-// Whole real transforms of lengths up to 32, of odd ones up to 63 and of a few up to 256, many
-// lines in one call, as codelets.h has them for complex data.
+// Whole real transforms of lengths up to 64 and of a few up to 256, many lines in one call, as
+// codelets.h has them for complex data.
 //
 // Source and destination are the same lines or don't overlap.
 #pragma once

@@ -271,9 +271,8 @@ void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 c
 
 template <int N, bool Forward, class R>
 constexpr real_codelet<R>* real_codelet_or_null() {
-  constexpr bool odd = N % 2 && N < 64, usual = N == 64 || N == 100 || N == 128;
   constexpr bool by_four = sizeof(R) == 4 && (N == 240 || N == 256);
-  if constexpr (N <= 32 || odd || usual || by_four)
+  if constexpr (N <= 64 || N == 100 || N == 128 || by_four)
     return &run_real_codelet<N, Forward, R>;
   else
     return nullptr;
