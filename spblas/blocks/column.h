@@ -109,9 +109,10 @@ template <bool ByRows, class T, class I, class Order>
         const bool both = a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE {
           sums[r].add(a.block(p).data, a.order, a.order, x + (j - a.base) * a.order);
         });
-        for (int r : {0, 1})
+        unroll<2>([&](auto r) QVX_INLINE {
           if (both || a.has_blocks(i + r, which))
             sums[r].add_to(y + (i + r) * a.order, conjugate, by_alpha);
+        });
       }
     }
   for (; i < last; i++) {

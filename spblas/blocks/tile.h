@@ -112,9 +112,10 @@ template <int Columns, class T, class I, class Order>
       const bool both = a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE {
         sums[r].add(a.block(p), a.order, b + j * to.ldb, to.ldb);
       });
-      for (int r : {0, 1})
+      unroll<2>([&](auto r) QVX_INLINE {
         if (both || a.has_blocks(i + r, which))
           sums[r].add_to(to.c + (i + r) * to.ldc, to.ldc, conjugate, by_alpha);
+      });
     }
   for (; i < last; i++) {
     if (!a.has_blocks(i, which)) continue;
