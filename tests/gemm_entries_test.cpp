@@ -63,7 +63,7 @@ TYPED_TEST(GemmEntries, GivesTheSameBitsHoweverCIsCut) {
       };
       const auto whole = run(m, n);
       for (const auto& [rows, columns] :
-           {std::pair<i64, i64>{1, n}, {3, 7}, {m, 1}, {70, 4}, {m, 33}}) {
+           {std::pair<i64, i64>{1, n}, {3, 7}, {2, 41}, {m, 1}, {70, 4}, {m, 33}}) {
         const auto cut = run(rows, columns);
         EXPECT_EQ(std::memcmp(whole.data(), cut.data(), whole.size() * sizeof(T)), 0)
             << letters << " in pieces of " << rows << "x" << columns;

@@ -38,13 +38,13 @@ struct prepared_elements {
 // apart.
 template <class T, summation Order>
 struct running_sum {
-  pack<T> sum{};
+  pack<T> sum;
 
   void add(pack<T> a, const split_factor<T>& b) { sum += b * a; }
 };
 template <class R>
 struct running_sum<complex<R>, summation::as_tiles> {
-  pack<R> with_re{}, with_im{};
+  pack<R> with_re, with_im;
 
   void add(pack<R> a, const split_factor<complex<R>>& b) {
     with_re += a * b.re, with_im += a * b.im;
@@ -96,7 +96,7 @@ QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c
       use(v, constant<first>{}, constant<std::min(width<T>, Rows - first)>{});
     });
   };
-  running_sum<T, Order> sums[Columns][packs];
+  running_sum<T, Order> sums[Columns][packs] = {};
   const T* a = x.a;
   const auto step = [&](auto is_first) QVX_INLINE {
     pack<T> rows[packs];
@@ -144,12 +144,14 @@ QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c
 // A few rows and any number of columns.
 template <class T, summation Order, int Rows>
 void add_few_rows(i64 n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) {
-  // As many columns as the registers have room for the sums of.
+  // As many columns as the registers have room for the sums of. Elements with their parts apart
+  // need some more.
+  constexpr int apart = is_complex<T> && Order == summation::as_tiles;
   constexpr int sums = sizeof(running_sum<T, Order>[(Rows + width<T> - 1) / width<T>]) / 16,
-                together = sums <= 2   ? 4
-                           : sums <= 4 ? 3
-                           : sums <= 6 ? 2
-                                       : 1;
+                together = sums <= 2           ? 4
+                           : sums <= 4 - apart ? 3
+                           : sums <= 6 - apart ? 2
+                                               : 1;
   elements_in_place<T> b(x.b);
   const auto add = [&](auto columns) QVX_INLINE {
     add_block_in_place<T, Order, Rows, columns>(x, b, c, ldc);
@@ -161,18 +163,19 @@ void add_few_rows(i64 n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) 
   if (n >= 1) add(constant<1>{});
 }
 
-inline constexpr int most_together = 12;  // rows
+template <class T>
+inline constexpr int most_together = std::min(12, 6 * width<T>);  // rows
 template <class T, summation Order>
 constexpr std::array add_rows = []<int... I>(std::integer_sequence<int, I...>) {
   return std::array{&add_few_rows<T, Order, I + 1>...};
 }
-(std::make_integer_sequence<int, most_together>{});
+(std::make_integer_sequence<int, most_together<T>>{});
 
 // Calls f(first row, rows) for parts of about the same size that `add_rows` can take.
 template <class T, class F>
 void each_part(i64 m, F&& f) {
-  if (m <= most_together) return f(i64(0), m);
-  const i64 parts = (m + most_together - 1) / most_together,
+  if (m <= most_together<T>) return f(i64(0), m);
+  const i64 parts = (m + most_together<T> - 1) / most_together<T>,
             together = round_up((m + parts - 1) / parts, width<T>);
   for (i64 i = 0; i < m; i += together) f(i, std::min(together, m - i));
 }

@@ -10,9 +10,7 @@ namespace {
 
 // Where products without packing end to be faster, by measurement.
 template <class T>
-constexpr i64 most_direct_rows = std::is_same_v<T, double>    ? 72
-                                 : std::is_same_v<T, cdouble> ? 15
-                                                              : 28;
+constexpr i64 most_direct_rows = std::is_same_v<T, double> ? 72 : 28;
 template <class T>
 constexpr i64 most_thin = is_complex<T> ? 5 : 8;  // columns
 template <class T>
@@ -29,17 +27,17 @@ bool collide(i64 rows, std::ptrdiff_t stride) {
 template <class T>
 void add_direct(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
                 const matrix_view<const T>& b, const matrix_view<T>& c) {
-  T copy[most_together * deepest];
-  const bool ready = a.row == 1 && alpha.is_unit() && !collide<T>(m, a.column);
+  T copy[most_together<T> * deepest];
+  const bool ready = (a.row == 1 || m == 1) && alpha.is_unit() && !collide<T>(m, a.column);
   direct_operands<T> x{depth, alpha,
-                       copy,  ready ? a.column : most_together,
+                       copy,  ready ? a.column : most_together<T>,
                        b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
   each_part<T>(m, [&](i64 i, i64 rows) {
     if (ready)
       x.a = a.at(i, 0);
     else
       alpha.with_packs(a.conjugate, [&](const auto& multiply) {
-        make_columns(a.sub(i, 0), rows, depth, copy, most_together, multiply);
+        make_columns(a.sub(i, 0), rows, depth, copy, most_together<T>, multiply);
       });
     add_rows<T, summation::as_tiles>[std::size_t(rows - 1)](n, x, c.at(i, 0), c.column);
   });
@@ -87,24 +85,23 @@ void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
                     c.transposed(), work);
 
-  // Read in place, B has to stay in the cache, and a few rows of A must fill packs.
-  const bool in_reach = n * std::min(k, deepest) <= 128 * deepest && (m >= width<T> || n <= 128);
+  // One to three rows may leave packs partly empty, which columns fill.
+  const bool few_rows = m <= 3 && m % width<T> != 0 && n >= 8 * m;
+  // For a few columns, rows of A aren't worth a copy.
+  const bool few_columns = n <= tile<T>::columns && m >= 4 * width<T> && a.view.row != 1;
+  // Read in place, B has to stay in the cache.
+  const bool in_reach = n * std::min(k, deepest) <= 128 * deepest;
   const bool small = (m <= most_direct_rows<T> && !collide<T>(m, b.view.row)) || k <= 12 ||
-                     (n <= most_thin<T> && m * k <= 8192);
-  const bool direct = c.row == 1 && in_reach && small;
-  // These two take whole packs of rows or columns and leave the rest for another way.
-  const bool thin = !direct && n <= most_thin<T> && m > most_direct_rows<T>;
-  const bool flat = !direct && m <= most_flat<T> && n > 128;
+                     (n <= most_thin<T> && m * k * i64(sizeof(T)) <= 512 << 10);
+  const bool direct = c.row == 1 && !few_rows && !few_columns && in_reach && small;
+  const bool thin = !direct && n <= most_thin<T> && (few_columns || m > most_direct_rows<T>);
+  const bool flat = !direct && m <= most_flat<T> && (few_rows || n > 128);
   if (part != shape::full || a.stored != shape::full || b.stored != shape::full ||
       !(thin || flat || direct))
     return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
-  const i64 rows = thin ? m / width<T> * width<T> : m, columns = flat ? n / width<T> * width<T> : n;
   const auto add = thin ? &add_thin<T> : flat ? &add_flat<T> : &add_direct<T>;
   for (i64 l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth)
-    add(rows, columns, std::min(most_depth, k - l), alpha, a.view.sub(0, l), b.view.sub(l, 0), c);
-  if (rows < m) multiply(part, m - rows, n, k, alpha, a.sub(rows, 0), b, c.sub(rows, 0), work);
-  if (columns < n)
-    multiply(part, m, n - columns, k, alpha, a, b.sub(0, columns), c.sub(0, columns), work);
+    add(m, n, std::min(most_depth, k - l), alpha, a.view.sub(0, l), b.view.sub(l, 0), c);
 }
 
 QVX_ALL_TYPES(QVX_MULTIPLY, )

@@ -35,7 +35,7 @@ void add_shallow(i64 m, i64 n, const direct_operands<T>& x, T beta, T* c, std::p
   const auto scale_columns = [&](i64 columns) {
     if (beta != T(0)) scale(shape::full, m, columns, beta, matrix_view<T>{c, 1, ldc});
   };
-  if (m <= 2 * most_together) {  // Making B's elements ready would take too long.
+  if (m <= 2 * most_together<T>) {  // Making B's elements ready would take too long.
     scale_columns(n);
     return each_part<T>(m, [&](i64 i, i64 rows) {
       add_rows<T, Order>[std::size_t(rows - 1)](n, x.from(i, 0), c + i, ldc);
@@ -57,7 +57,7 @@ template <class T, i64 MostRows>
 void multiply_shallow(i64 m, i64 n, i64 k, const scalar<T>& alpha, const matrix_view<const T>& a,
                       const matrix_view<const T>& b, T beta, const matrix_view<T>& c, bool apart) {
   constexpr i64 most_columns = 32;
-  const bool a_copied = a.row != 1 || a.conjugate;
+  const bool a_copied = (a.row != 1 && m > 1) || a.conjugate;
   T rows[deepest_shallow * MostRows], columns[deepest_shallow * most_columns];
   direct_operands<T> x{k, alpha, rows, MostRows, b};
   if (beta == T(0)) x.kept = pack<T>{};

@@ -6,23 +6,33 @@
 
 namespace qvx::gemm {
 
-// sums += A*B for the next steps of the depth, A's packs after `prepare`. Contiguous columns ask
-// for those that come next.
+// Asks for an element that may lie outside of the matrix.
+template <class T>
+QVX_INLINE inline void prefetch(const T* x, std::ptrdiff_t offset) {
+  const auto place = std::uintptr_t(x) + std::uintptr_t(offset) * sizeof(T);
+  _mm_prefetch(reinterpret_cast<const char*>(place), _MM_HINT_T0);
+}
+
+// sums += A*B for the next steps of the depth, A's packs after `prepare`. The last pack begins
+// `back` rows earlier. Contiguous columns ask for those that come next, contiguous rows for what
+// they have two lines on.
 template <int Steps, int Columns, class T, class Row, class Column, class Prepare, class Sum>
-QVX_INLINE inline void add_steps(i64 packs, const T* a, Row row, Column column,
+QVX_INLINE inline void add_steps(i64 packs, i64 back, const T* a, Row row, Column column,
                                  const Prepare& prepare, const matrix_view<const T>& b,
                                  Sum (*sums)[Columns]) {
-  constexpr int packs_in_line = 4;
+  constexpr int line = 64, packs_in_line = 4;
   split_factor<T> elements[Steps][Columns];
   for (int u = 0; u < Steps; u++)
     for (int j = 0; j < Columns; j++) elements[u][j] = split_factor<T>(*b.at(u, j));
   for (i64 v = 0; v < packs; v++, a += width<T> * row) {
-    if constexpr (Steps > 1 && std::is_same_v<Row, unit_stride>)
+    if (v == packs - 1) a -= back * row;
+    if constexpr (Steps > 1 && std::is_same_v<Row, unit_stride>) {
       if (v % packs_in_line == 0)
-        unroll<Steps>([&](auto u) QVX_INLINE {
-          const auto next = std::uintptr_t(a) + std::uintptr_t((Steps + u) * column) * sizeof(T);
-          _mm_prefetch(reinterpret_cast<const char*>(next), _MM_HINT_T0);
-        });
+        unroll<Steps>([&](auto u) QVX_INLINE { prefetch(a, (Steps + u) * column); });
+    } else if constexpr (Steps > 1 && std::is_same_v<Column, unit_stride>) {
+      if (std::uintptr_t(a) % line < Steps * sizeof(T))
+        unroll<width<T>>([&](auto i) QVX_INLINE { prefetch(a, i * row + 2 * line / sizeof(T)); });
+    }
     pack<T> x[Steps];
     load_steps(a, row, column, x);
     unroll<Steps>([&](auto u) QVX_INLINE {
@@ -32,7 +42,7 @@ QVX_INLINE inline void add_steps(i64 packs, const T* a, Row row, Column column,
   }
 }
 
-// The rows come in whole packs.
+// The rows fill at least a pack. The last one also holds rows before it, if they don't fill it.
 template <int Columns, class T, class Row, class Column, class Prepare>
 void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepare& prepare,
               const matrix_view<const T>& b, const signs<T>& ending, const matrix_view<T>& c) {
@@ -41,28 +51,30 @@ void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepar
   constexpr int together = 4, most_packs = by_columns ? 16384 / (Columns * sizeof(sum)) : 16;
   sum sums[most_packs][Columns];
   for (i64 i = 0; i < m; i += most_packs * width<T>) {
-    const i64 packs = std::min<i64>(most_packs, (m - i) / width<T>);
+    const i64 packs = std::min<i64>(most_packs, (m - i + width<T> - 1) / width<T>),
+              back = std::max<i64>(0, i + packs * width<T> - m);
     std::fill_n(sums[0], packs * Columns, sum{});
     const T* next = a + i * row;
     i64 l = 0;
     for (; l + together <= depth; l += together, next += together * column)
-      add_steps<together>(packs, next, row, column, prepare, b.sub(l, 0), sums);
+      add_steps<together>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
     for (; l < depth; l++, next += column)
-      add_steps<1>(packs, next, row, column, prepare, b.sub(l, 0), sums);
+      add_steps<1>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
     for (i64 v = 0; v < packs; v++)
       for (int j = 0; j < Columns; j++) {
-        T* const to = c.at(i + v * width<T>, j);
+        const i64 known = v == packs - 1 ? back : 0;
+        T* const to = c.at(i + v * width<T> - known, j);
         const pack<T> total = ending.total(sums[v][j]);
-        if (c.row == 1)
+        if (c.row == 1 && known == 0)
           store(to, load(to) + total);
         else
-          unroll<width<T>>(
-              [&](auto q) QVX_INLINE { to[q * c.row] += reinterpret_cast<const T*>(&total)[q]; });
+          for (i64 q = known; q < width<T>; q++)
+            to[q * c.row] += reinterpret_cast<const T*>(&total)[q];
       }
   }
 }
 
-// C += alpha*A*B for rows in whole packs.
+// C += alpha*A*B for rows that fill at least a pack.
 template <class T>
 void add_thin(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
               const matrix_view<const T>& b, const matrix_view<T>& c) {
