@@ -39,8 +39,9 @@ __m128 best_of(__m128 v) {
 }
 
 // The one-based position of the first element that no other beats, of those that fill a pack at
-// least. `magnitudes(i)` is the pack from element i on.
-template <class Order, class R, class Magnitudes>
+// least. `magnitudes(i)` is the pack from element i on. Blocks of `Largest` packs go first, then
+// some of four.
+template <class Order, int Largest, class R, class Magnitudes>
 i64 find_in_packs(i64 n, Magnitudes magnitudes) {
   constexpr i64 step = width<R>;
   constexpr int all = (1 << step) - 1;
@@ -62,7 +63,7 @@ i64 find_in_packs(i64 n, Magnitudes magnitudes) {
       take(Order::better(Order::better(v[0], v[1]), Order::better(v[2], v[3])), i);
     }
   };
-  blocks(constant<16>{});
+  if constexpr (Largest > 4) blocks(constant<Largest>{});
   blocks(constant<4>{});
   pack<R> v = best;
   for (i64 k = i; k < n; k += step) v = Order::better(magnitudes(std::min(k, last)), v);
@@ -80,16 +81,20 @@ i64 find_best(i64 n, const T* x, i64 incx) {
   using R = real_of<T>;
   if (n < 1 || incx < 1) return 0;
   if (n == 1) return 1;
-  if (n < width<R>) {
-    const auto one = [=](i64 i) { return magnitude(x[i * incx]); };
+  if (n < (incx == 1 ? 8 : 16)) {
+    R best = magnitude(x[0]);
     i64 position = 0;
-    for (i64 i = 1; i < n; i++)
-      if (Order::beats(one(i), one(position))) position = i;
+    for (i64 i = 1; i < n; i++) {
+      // Both choices are made without a branch.
+      const R value = magnitude(x[i * incx]);
+      position = Order::beats(value, best) ? i : position;
+      best = Order::beats(value, best) ? value : best;
+    }
     return position + 1;
   }
   if (incx == 1)
-    return find_in_packs<Order, R>(n, [=](i64 i) { return magnitudes(x + i, constant<1>{}); });
-  return find_in_packs<Order, R>(n, [=](i64 i) { return magnitudes(x + i * incx, incx); });
+    return find_in_packs<Order, 16, R>(n, [=](i64 i) { return magnitudes(x + i, constant<1>{}); });
+  return find_in_packs<Order, 4, R>(n, [=](i64 i) { return magnitudes(x + i * incx, incx); });
 }
 
 }  // namespace qvx::level1
