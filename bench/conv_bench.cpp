@@ -60,8 +60,10 @@ void measure_all() {
     for (const i32 taps : {3, 7, 16, 64}) measure<T>(kind, conv::direct, {taps}, {10000});
     for (const i32 n : {3, 7, 15}) measure<T>(kind, conv::direct, {n, n}, {512, 512});
   }
-  measure<T>(conv::convolve, conv::direct, {16}, {10000}, 2);
-  measure<T>(conv::convolve, conv::direct, {7, 7}, {512, 512}, 2);
+  for (const i32 step : {2, 4}) {
+    measure<T>(conv::convolve, conv::direct, {16}, {10000}, step);
+    measure<T>(conv::convolve, conv::direct, {7, 7}, {512, 512}, step);
+  }
   measure<T>(conv::correlate, conv::direct, {10000}, {7});
   measure<T>(conv::correlate, conv::direct, {512, 512}, {7, 7});
   measure<T>(conv::convolve, conv::direct, {100}, {100});

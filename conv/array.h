@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "common/integers.h"
+#include "common/pack.h"
 #include "qvx/conv.h"
 
 namespace qvx::conv {
@@ -103,9 +104,14 @@ class walk {
 
 template <class S, class T>
 void copy_line(i64 count, const S* from, i64 from_stride, T* to, i64 to_stride) {
-  if constexpr (std::is_same_v<std::remove_const_t<S>, T>)
+  i64 i = 0;
+  if constexpr (std::is_same_v<std::remove_const_t<S>, T>) {
     if (from_stride == 1 && to_stride == 1) return void(std::copy_n(from, count, to));
-  for (i64 i = 0; i < count; i++) to[i * to_stride] = T(from[i * from_stride]);
+    if (to_stride == 1)
+      for (; i <= count - width<T>; i += width<T>)
+        store(to + i, gather<width<T>>([=](int k) { return from + (i + k) * from_stride; }));
+  }
+  for (; i < count; i++) to[i * to_stride] = T(from[i * from_stride]);
 }
 
 // Copies an array to one of the same lengths.

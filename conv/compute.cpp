@@ -13,7 +13,8 @@ template <class T>
 bool is_short(const convolution<T>& c) {
   i64 all = 1;
   for (int d = 0; d < c.x.rank && all < 512; d++) all *= c.length(d);
-  return all < 512 || std::min({c.x.size(), c.y.size(), c.z.size()}) < 64;
+  const i64 few = c.x.rank == 1 || is_complex<T> ? 64 : 100;
+  return all < 512 || std::min({c.x.size(), c.y.size(), c.z.size()}) < few;
 }
 
 }  // namespace

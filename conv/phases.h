@@ -16,13 +16,13 @@ class phases {
   phases() = default;
 
   // Stays empty where there is no step, where the copy would cost more than it saves, and without
-  // memory.
+  // memory. A product takes as long without packs as a few elements' copies.
   explicit phases(const correlation<T>& c) {
     const bool in_x = c.x.length[0] > c.y.length[0];
     const array<const T>& longer = in_x ? c.x : c.y;
     const i64 n = longer.length[0], step = c.step[0];
     const auto [fewer, more] = std::minmax({double(c.x.size()), double(c.y.size())});
-    if (step == 1 || double(c.z.size()) * fewer <= more || !is_dense(longer)) return;
+    if (step == 1 || 4 * double(c.z.size()) * fewer <= more || !is_dense(longer)) return;
 
     const i64 least = n / step, rest = n % step;  // elements of a phase; phases with one more
     const auto begin = [=](i64 phase) { return phase * least + std::min(phase, rest); };
@@ -31,25 +31,31 @@ class phases {
     places_ = lasting<i64>(shorter);
     if (!*this) return;
 
-    for (i64 row = 0; row < longer.size(); row += n) {
-      const T* const from = longer.first + row;
-      T* const to = elements_.get() + row;
-      i64 done = 0;
-      if constexpr (!is_complex<T>)  // every second element is the usual case
-        for (; step == 2 && done <= n - 2 * width<T>; done += 2 * width<T>) {
-          const auto a = load(from + done), b = load(from + done + width<T>);
-          store(to + done / 2, even_places(a, b));
-          store(to + begin(1) + done / 2, odd_places(a, b));
-        }
-      for (i64 phase = 0; phase < std::min(step, n); phase++)
-        copy_line(begin(phase + 1) - begin(phase) - done / step, from + done + phase, step,
-                  to + begin(phase) + done / step, 1);
-    }
-
     // Element i of the shorter operand meets element start + i of y, or i - start of x.
     const i64 start = in_x ? -c.start[0] : c.start[0];
     i64 phase = start % step, turn = start / step;
     if (phase < 0) phase += step, turn--;
+
+    // Only phases that it meets are copied, a strip of each while their elements are in the cache.
+    constexpr i64 strip = 64;
+    for (i64 row = 0; row < longer.size(); row += n) {
+      const T* const from = longer.first + row;
+      T* const to = elements_.get() + row;
+      i64 i = 0;
+      if constexpr (!is_complex<T>)  // every second element is the usual case
+        for (; step == 2 && i <= least - width<T>; i += width<T>) {
+          const auto a = load(from + 2 * i), b = load(from + 2 * i + width<T>);
+          store(to + i, even_places(a, b));
+          store(to + begin(1) + i, odd_places(a, b));
+        }
+      for (; i <= least; i += strip)
+        for (i64 k = phase; k < phase + std::min(step, shorter); k++) {
+          const i64 p = k < step ? k : k - step;
+          copy_line(std::min(strip, least + (p < rest) - i), from + i * step + p, step,
+                    to + begin(p) + i, 1);
+        }
+    }
+
     for (i64 i = 0; i < shorter; i++) {
       places_[i] = begin(phase) + turn;
       if (++phase == step) phase = 0, turn++;

@@ -75,7 +75,9 @@ class planes {
   row_group<Rows> group_at(i64 m) const {
     const span first = c_.overlap(1, m), last = c_.overlap(1, m + Rows - 1);
     const bool any = Rows > 1 && first.begin < last.end;
-    row_group<Rows> g = {m, {first.begin, any ? last.end : first.begin}, {}, {}, false};
+    row_group<Rows> g;  // clearing it first would take longer than all that follows
+    g.m = m;
+    g.common = {first.begin, any ? last.end : first.begin};
     for (int r = 0; r < Rows; r++) {
       const span own = c_.overlap(1, m + r);
       g.before[r] = {own.begin, any ? first.begin : own.end};
@@ -92,10 +94,9 @@ class planes {
     i64 u = 0;
     if constexpr (Order.dense)
       if (c_.step[0] == 1 || phases_) {
-        const span whole = x_is_longer() ? c_.whole_y(0) : c_.whole_x(0);
-        for (; u < whole.begin; u++) single_column(at, group, u);
-        u = x_is_longer() ? packs_of_columns<mirrored<T>>(at, group, {u, whole.end})
-                          : packs_of_columns<products<T, true>>(at, group, {u, whole.end});
+        for (; u < whole_.begin; u++) single_column(at, group, u);
+        u = x_is_longer() ? packs_of_columns<mirrored<T>>(at, group, {u, whole_.end})
+                          : packs_of_columns<products<T, true>>(at, group, {u, whole_.end});
       }
     for (; u < count; u++) single_column(at, group, u);
   }
@@ -109,7 +110,12 @@ class planes {
   i64 packs_of_columns(const place& at, const row_group<Rows>& group, const span& range) const {
     if constexpr (has_packs && !is_phased<Terms>)
       if (phases_) return packs_of_columns<by_phases<Terms>>(at, group, range);
-    const i64 u = results<Terms, sums<W, Rows, 2, width<W>>>(at, group, range);
+    // The last ones may be computed again with those before them.
+    using two_packs = sums<W, Rows, 2, width<W>>;
+    constexpr i64 size = 2 * width<W>;
+    const i64 u = results<Terms, two_packs>(at, group, range);
+    if (u < range.end && range.count() >= size)
+      return results<Terms, two_packs>(at, group, {range.end - size, range.end});
     return results<Terms, sums<W, Rows, 1, width<W>>>(at, group, {u, range.end});
   }
 
@@ -211,6 +217,8 @@ class planes {
   }
 
   const correlation<T>& c_;
+  // The results of a row that use all of the shorter operand.
+  const span whole_ = x_is_longer() ? c_.whole_y(0) : c_.whole_x(0);
   phases<T> phases_;
   i64 depth_[most_dimensions];  // planes that count for the results at hand, from dimension 2 on
 };
