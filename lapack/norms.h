@@ -9,10 +9,9 @@ namespace qvx::lapack {
 using level1::single;
 using level1::whole;
 
-// The modulus of a number whose squares may leave the range.
-[[gnu::noinline]] inline double scaled_modulus(cdouble z) {
-  const double scale = power_near_inverse(z), re = z.re * scale, im = z.im * scale;
-  return std::sqrt(re * re + im * im) / scale;
+// The modulus of a number whose squares may leave the range of doubles.
+[[gnu::noinline]] inline double extended_modulus(cdouble z) {
+  return double(std::sqrt(squared_modulus(complex<__float80>(z))));
 }
 
 // The moduli of two elements, or of one and a zero. Everything here is added up in double
@@ -24,11 +23,13 @@ QVX_INLINE inline __m128d moduli(Count count, const T* x) {
   } else {
     const T* const other = x + std::is_same_v<Count, whole>;
     const __m128d a = load_double(whole{}, &x->re), b = load_double(whole{}, &other->re);
-    const __m128d squares = a * a, more = b * b;
-    __m128d root = _mm_sqrt_pd(_mm_unpacklo_pd(squares, more) + _mm_unpackhi_pd(squares, more));
-    if constexpr (std::is_same_v<T, cdouble>)
-      if (_mm_movemask_pd(__m128d((root > 0x1p-480) & (root < 0x1p480))) != 3) [[unlikely]]
-        root = __m128d{scaled_modulus(*x), scaled_modulus(*other)};
+    const __m128d re = _mm_unpacklo_pd(a, b), im = _mm_unpackhi_pd(a, b);
+    __m128d root = _mm_sqrt_pd(re * re + im * im);
+    if constexpr (std::is_same_v<T, cdouble>) {
+      const auto exact = ((root > 0x1p-480) & (root < 0x1p480)) | (_mm_or_pd(re, im) == 0);
+      if (_mm_movemask_pd(__m128d(exact)) != 3) [[unlikely]]
+        root = __m128d{extended_modulus(*x), extended_modulus(*other)};
+    }
     return std::is_same_v<Count, whole> ? root : _mm_move_sd(__m128d{}, root);
   }
 }
