@@ -19,7 +19,7 @@ status multiply_block_rows(spblas::block_rows<T, I> a, i64 first, i64 end, T alp
   for (i64 line = 0; line < (by_columns ? to.columns : rows); line++)
     spblas::scale(by_columns ? rows : to.columns, beta, to.c + line * to.ldc);
   const auto add = [&](i64, i64, const spblas::dense_operands<T>& lines) {
-    add_products(a, 0, count, {}, spblas::role::value, alpha, lines);
+    add_products(a, 0, count, {{}, spblas::role::value}, alpha, lines);
   };
   if (!by_columns) {
     add(0, rows, to);

@@ -81,7 +81,7 @@ struct triangle {
     const I begin = I(at.begin), end = I(at.end);
     const spblas::block_rows<T, I> a{values,     col_indx,          &begin, &end, 0,
                                      index_base, block_layout == 0, order};
-    add_products(a, 0, 1, {}, role::negative, T(1), dense_operands<T>{y, 1, own, 1, 1});
+    add_products(a, 0, 1, {{}, role::negative}, T(1), dense_operands<T>{y, 1, own, 1, 1});
 
     const dense_operands<T> solution{own, 1, own, 1, 1};
     if (at.diagonal < 0) {
@@ -170,7 +170,7 @@ status bsr_nt_sv_noopt(I num_block_rows, I block_size, I block_layout, T alpha, 
     const i64 row = fill_char == 'U' ? rows - 1 - step : step;
     T* const own = y + row * order;
     set_multiple(alpha, x + row * order, order, own);
-    add_products(a, row, row + 1, beside, role::negative, T(1), dense_operands<T>{y, 1, y, 1, 1});
+    add_products(a, row, row + 1, {beside, role::negative}, T(1), dense_operands<T>{y, 1, y, 1, 1});
 
     i64 diagonal = a.end(row) - 1;
     while (diagonal >= a.begin(row) && a.column(diagonal) != row) diagonal--;

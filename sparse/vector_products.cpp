@@ -47,8 +47,8 @@ struct blocks {
                             const T* values, const I* row_ptr, const I* col_ind, diagonals which) {
     const i64 size = order;
     spblas::scale((end - begin) * size, beta, y + begin * size);
-    spblas::add_products(matrix(order, base, values, row_ptr, col_ind), begin, end, which,
-                         role::value, alpha, vectors(x, y));
+    spblas::add_products(matrix(order, base, values, row_ptr, col_ind), begin, end,
+                         {which, role::value}, alpha, vectors(x, y));
   }
   template <class T, class I>
   static void multiply_all(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
@@ -102,8 +102,8 @@ struct blocks {
     if (begin >= end || !which) return;
     if (descr->type == block_diagonal || descr->fill_mode == lower)
       clear_own_rows(begin, end, order, y);
-    spblas::add_transposed(matrix(order, base, values, row_ptr, col_ind), begin, end, *which, Value,
-                           alpha, vectors(x, y));
+    spblas::add_products(matrix(order, base, values, row_ptr, col_ind), begin, end,
+                         {*which, role::nothing, Value}, alpha, vectors(x, y));
   }
   template <class T, class I>
   static void multiply_transposed(I begin, I end, I order, I base, T, T alpha, T* y, const T* x,

@@ -43,7 +43,8 @@ struct entry_roles {
   diagonals which;
   role own, mirrored, diagonal;
 
-  constexpr entry_roles(diagonals which, role own, role mirrored, role diagonal)
+  constexpr entry_roles(diagonals which, role own, role mirrored = role::nothing,
+                        role diagonal = role::nothing)
       : which(which), own(own), mirrored(mirrored), diagonal(diagonal) {}
 
   constexpr explicit entry_roles(kernel_name name) : entry_roles({}, {}, {}, {}) {

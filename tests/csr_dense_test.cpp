@@ -76,7 +76,7 @@ TYPED_TEST(CsrDense, ProductsMatchDenseOnes) {
 TYPED_TEST(CsrDense, ElementsHaveTheSameBitsHoweverTheyAreReached) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const I m = 24, n = 39;
+  const I m = 300, n = 39;  // more rows than are taken at a time
   const T alpha = random_values<T>(1, 3)[0], beta = random_values<T>(1, 4)[0];
   std::map<std::string, std::vector<T>> first_results;
 

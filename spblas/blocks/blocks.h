@@ -1,12 +1,10 @@
 // Sparse matrices of small square blocks, and what their products and solves consist of. C grows by
 //
-//   add_products      alpha * A * B
-//   add_transposed    alpha * transpose(A) * B
+//   add_products      alpha * (what the blocks in some of A's rows stand for) * B
 //   add_triangle      alpha * (what one triangle of a block stands for) * B
 //   solve_triangle    solves with one triangle of a block, in place
 //
-// The first two take a slice of A's rows and the blocks on some of its diagonals. A block of order
-// 1 is an element, so this is also how a CSR matrix meets a dense one.
+// A block of order 1 is an element, so this is also how a CSR matrix meets a dense one.
 //
 // Only what is asked for is read: a NaN elsewhere, or in B beside it, doesn't matter. In a row of C
 // the products are summed in the order of storage and multiplied by alpha at the end; each
@@ -68,22 +66,27 @@ struct block_rows {
   }
 
   // body(position, column) for the blocks of a row on some of the diagonals. Columns are left as
-  // they are stored: whatever they index is moved back by the base.
+  // they are stored: whatever they index is moved back by the base. Says whether there are any.
   template <class Body>
-  QVX_INLINE void each_block(i64 row, diagonals which, const Body& body) const {
+  QVX_INLINE bool each_block(i64 row, diagonals which, const Body& body) const {
     // Without a sign, so that the sums may wrap around.
     const std::uint64_t first = which.first, last_from_first = which.last - first;
     const i64 last = end(row);
     // The test would take as long as a few products of an element.
     if constexpr (std::is_same_v<Order, constant<1>>)
       if (which.all()) {
+#pragma GCC unroll 2
         for (i64 p = begin(row); p < last; p++) body(p, columns[p]);
-        return;
+        return begin(row) < last;
       }
+    bool any = false;
     for (i64 p = begin(row); p < last; p++) {
       const i64 column = columns[p];
-      if (column - (base + row) - first <= last_from_first) body(p, column);
+      if (column - (base + row) - first > last_from_first) continue;
+      body(p, column);
+      any = true;
     }
+    return any;
   }
 
   // body(constant<r>, position, column) for all blocks of two rows, one of each in turn for as long
@@ -151,7 +154,7 @@ struct block_rows {
   // them.
   template <class Body>
   void in_pieces(i64 first, i64 last, const Body& body) const {
-    const i64 rows = std::max<i64>(64 / (order * order), 1);
+    const i64 rows = std::max<i64>(256 / (order * order), 1);
     for (; first < last; first += rows) body(first, std::min(first + rows, last));
   }
 };
@@ -172,15 +175,13 @@ struct dense_operands {
   bool are_vectors() const { return columns == 1 && ldb == 1 && ldc == 1; }
 };
 
+// Blocks on the main diagonal have the role of those beside it, but are never mirrored as well.
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
-                  T alpha, const dense_operands<T>& to);
-// The same for elements, with B and C whose columns are contiguous instead.
+void add_products(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
+                  const dense_operands<T>& to);
+// For elements that aren't mirrored, with B and C whose columns are contiguous instead.
 template <class T, class I>
 void add_to_columns(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
-                    T alpha, const dense_operands<T>& to);
-template <class T, class I>
-void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
                     T alpha, const dense_operands<T>& to);
 
 // For a single block, whose rows B and C begin with.

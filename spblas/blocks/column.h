@@ -115,17 +115,15 @@ template <bool ByRows, class T, class I, class Order>
         });
       }
     }
-  for (; i < last; i++) {
-    if (!a.has_blocks(i, which)) continue;
+  for (; i < last; i++)
     in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       strip<Rows, !ByRows, T> sums;
       const T* const lines = a.values + (ByRows ? row * a.order : row);
-      a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
+      const bool any = a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
         sums.add(lines + p * a.order * a.order, a.order, a.order, x + (j - a.base) * a.order);
       });
-      sums.add_to(y + i * a.order + row, conjugate, by_alpha);
+      if (any) sums.add_to(y + i * a.order + row, conjugate, by_alpha);
     });
-  }
 }
 
 template <bool ByRows, class T, class I, class Order>

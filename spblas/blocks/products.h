@@ -3,6 +3,7 @@
 #pragma once
 
 #include "spblas/blocks/column.h"
+#include "spblas/blocks/elements.h"
 #include "spblas/blocks/tile.h"
 #include "spblas/blocks/triangle.h"
 
@@ -23,14 +24,6 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
   if (use == role::nothing) return;
   if (negates(use)) alpha = -alpha;
   const bool conjugate = conjugates(use);
-  const auto add_tiles = [&]<class Order>(const block_rows<T, I, Order>& known) {
-    in_tiles<tile_columns<T, Order>>(to, [&](auto columns, const auto& tile) {
-      if constexpr (Transposed)
-        add_tile_transposed<columns>(known, first, last, which, conjugate, alpha, tile);
-      else
-        add_tile_products<columns>(known, first, last, which, conjugate, alpha, tile);
-    });
-  };
   const auto add_column = [&]<bool ByRows>(std::bool_constant<ByRows>) {
     with_known_order(a, [&](const auto& known) {
       if constexpr (Transposed)
@@ -40,9 +33,22 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
     });
   };
   if (a.order == 1)
-    add_tiles(a.with_order(constant<1>{}));
+    in_blocks<wide_tile<T>>(to.columns, [&](auto columns, i64 j) {
+      const auto elements = a.with_order(constant<1>{});
+      if constexpr (Transposed)
+        add_element_multiples<columns>(elements, first, last, which, conjugate, alpha,
+                                       {to.b + j, to.ldb, 0}, {to.c + j, to.ldc, a.base});
+      else
+        add_element_products<columns, true>(elements, first, last, which, conjugate, alpha,
+                                            {to.b + j, to.ldb, a.base}, {to.c + j, to.ldc, 0});
+    });
   else if (!to.are_vectors())
-    add_tiles(a);
+    in_tiles<narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
+      if constexpr (Transposed)
+        add_tile_transposed<columns>(a, first, last, which, conjugate, alpha, tile);
+      else
+        add_tile_products<columns>(a, first, last, which, conjugate, alpha, tile);
+    });
   else if (a.by_rows)
     add_column(std::true_type{});
   else
@@ -52,9 +58,26 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
 }  // namespace blocks
 
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
-                  T alpha, const dense_operands<T>& to) {
-  blocks::add<false>(a, first, last, which, use, alpha, to);
+void add_products(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
+                  const dense_operands<T>& to) {
+  const bool own = roles.own != role::nothing, mirrored = roles.mirrored != role::nothing;
+  if (a.order == 1 && to.are_vectors()) {
+    const auto elements = a.with_order(constant<1>{});
+    if (own && mirrored)
+      blocks::add_element_column<true, true>(elements, first, last, roles, alpha, to.b, to.c);
+    else if (own)
+      blocks::add_element_column<true, false>(elements, first, last, roles, alpha, to.b, to.c);
+    else if (mirrored)
+      blocks::add_element_column<false, true>(elements, first, last, roles, alpha, to.b, to.c);
+    return;
+  }
+  // In this order C's elements get their terms as from one row after the other.
+  const auto add_mirrored = [&] {
+    blocks::add<true>(a, first, last, roles.mirrored_diagonals(), roles.mirrored, alpha, to);
+  };
+  if (!roles.lower()) add_mirrored();
+  blocks::add<false>(a, first, last, roles.which, roles.own, alpha, to);
+  if (roles.lower()) add_mirrored();
 }
 
 template <class T, class I>
@@ -63,16 +86,10 @@ void add_to_columns(const block_rows<T, I>& a, i64 first, i64 last, diagonals wh
   if (use == role::nothing) return;
   if (negates(use)) alpha = -alpha;
   in_blocks<2 * width<T>>(to.columns, [&](auto columns, i64 j) {
-    blocks::add_side_by_side<columns>(a.with_order(constant<1>{}), first, last, which,
-                                      conjugates(use), alpha, {to.b + j * to.ldb, to.ldb, a.base},
-                                      {to.c + j * to.ldc, to.ldc, 0});
+    blocks::add_element_products<columns, false>(
+        a.with_order(constant<1>{}), first, last, which, conjugates(use), alpha,
+        {to.b + j * to.ldb, to.ldb, a.base}, {to.c + j * to.ldc, to.ldc, 0});
   });
-}
-
-template <class T, class I>
-void add_transposed(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
-                    T alpha, const dense_operands<T>& to) {
-  blocks::add<true>(a, first, last, which, use, alpha, to);
 }
 
 template <class T>
@@ -100,9 +117,7 @@ void solve_triangle(matrix_view<const T> a, i64 order, bool lower, bool unit,
   template void add_triangle(matrix_view<const T>, i64, entry_roles, T, const dense_operands<T>&); \
   template void solve_triangle(matrix_view<const T>, i64, bool, bool, const dense_operands<T>&);
 #define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                  \
-  template void add_products(const block_rows<T, I>&, i64, i64, diagonals, role, T,   \
+  template void add_products(const block_rows<T, I>&, i64, i64, entry_roles, T,       \
                              const dense_operands<T>&);                               \
   template void add_to_columns(const block_rows<T, I>&, i64, i64, diagonals, role, T, \
-                               const dense_operands<T>&);                             \
-  template void add_transposed(const block_rows<T, I>&, i64, i64, diagonals, role, T, \
                                const dense_operands<T>&);

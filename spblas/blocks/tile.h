@@ -74,84 +74,38 @@ struct no_factor {
   }
 };
 
-// The columns that a tile's registers have room for: with up to four rows, or with one.
+// The columns that the registers have room for: with up to four rows, or with one.
 template <class T>
 inline constexpr int narrow_tile = 2 / (is_complex<T> ? 2 : 1) * width<T>;
 template <class T>
 inline constexpr int wide_tile = 4 * narrow_tile<T>;
-template <class T, class Order>
-inline constexpr int tile_columns =
-    std::is_same_v<Order, constant<1>> ? wide_tile<T> : narrow_tile<T>;
 
 // body(constant<rows>, row) for strips of up to four of a block's rows, a single one only where the
 // block has no more.
-template <class Order, class Body>
-QVX_INLINE inline void in_strips(Order rows, const Body& body) {
-  if constexpr (std::is_same_v<Order, constant<1>>) {
-    body(constant<1>{}, i64(0));
-  } else {
-    i64 row = 0;
-    for (; rows - row > 5 || rows - row == 4; row += 4) body(constant<4>{}, row);
-    for (; rows - row > 2; row += 3) body(constant<3>{}, row);
-    for (; rows - row > 1; row += 2) body(constant<2>{}, row);
-    if (row < rows) body(constant<1>{}, row);
-  }
+template <class Body>
+QVX_INLINE inline void in_strips(i64 rows, const Body& body) {
+  i64 row = 0;
+  for (; rows - row > 5 || rows - row == 4; row += 4) body(constant<4>{}, row);
+  for (; rows - row > 2; row += 3) body(constant<3>{}, row);
+  for (; rows - row > 1; row += 2) body(constant<2>{}, row);
+  if (row < rows) body(constant<1>{}, row);
 }
 
-template <int Columns, class T, class I, class Order>
-[[gnu::noinline]] void add_tile_products(const block_rows<T, I, Order>& a, i64 first, i64 last,
+template <int Columns, class T, class I>
+[[gnu::noinline]] void add_tile_products(const block_rows<T, I>& a, i64 first, i64 last,
                                          diagonals which, bool conjugate, T alpha,
                                          const dense_operands<T>& to) {
   const multiplier<T> by_alpha(alpha);
   const i64 stride = a.order * to.ldb;
   const T* const b = to.b - a.base * stride;
-  i64 i = first;
-  if constexpr (std::is_same_v<Order, constant<1>> && column_packs<Columns, T>::count <= 2)
-    for (; which.all() && i + 2 <= last; i += 2) {
-      tile<1, Columns, T> sums[2];
-      const bool both = a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE {
-        sums[r].add(a.block(p), a.order, b + j * to.ldb, to.ldb);
-      });
-      unroll<2>([&](auto r) QVX_INLINE {
-        if (both || a.has_blocks(i + r, which))
-          sums[r].add_to(to.c + (i + r) * to.ldc, to.ldc, conjugate, by_alpha);
-      });
-    }
-  for (; i < last; i++) {
-    if (!a.has_blocks(i, which)) continue;
+  for (i64 i = first; i < last; i++)
     in_strips(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       tile<Rows, Columns, T> sums;
-      a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
+      const bool any = a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
         sums.add(a.block(p).sub(row, 0), a.order, b + j * stride, to.ldb);
       });
-      sums.add_to(to.c + (i * a.order + row) * to.ldc, to.ldc, conjugate, by_alpha);
+      if (any) sums.add_to(to.c + (i * a.order + row) * to.ldc, to.ldc, conjugate, by_alpha);
     });
-  }
-}
-
-// Elements times a few columns that are contiguous each, as they lie.
-template <int Columns, class T, class I>
-[[gnu::noinline]] void add_side_by_side(const block_rows<T, I, constant<1>>& a, i64 first, i64 last,
-                                        diagonals which, bool conjugate, T alpha,
-                                        dense_matrix<const T, false> b, dense_matrix<T, false> c) {
-  using packs = column_packs<Columns, T>;
-  const multiplier<T> by_alpha(alpha);
-  for (i64 i = first; i < last; i++) {
-    if (!a.has_blocks(i, which)) continue;
-    row_sum<T> sums[packs::count];
-    a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
-      const split_factor<T> f = a.values[p];
-      unroll<packs::count>([&](auto k) QVX_INLINE {
-        sums[k].add(b.template load<packs::length(k)>(j, k * packs::size), f);
-      });
-    });
-    unroll<packs::count>([&](auto k) QVX_INLINE {
-      constexpr int length = packs::length(k), column = k * packs::size;
-      c.template store<length>(
-          i, column,
-          c.template load<length>(i, column) + by_alpha * joined_factors(conjugate, sums[k]));
-    });
-  }
 }
 
 // Blocks of a high order go in pieces of so many rows.
@@ -166,17 +120,16 @@ auto rows_in_piece(Order order, i64 top) {
 }
 
 // The arguments are copies: for the compiler, what it stores into C could change referenced ones.
-template <int Columns, class T, class I, class Order>
-[[gnu::noinline]] void add_tile_transposed(block_rows<T, I, Order> a, i64 first, i64 last,
-                                           diagonals which, bool conjugate, T alpha,
-                                           dense_operands<T> to) {
+template <int Columns, class T, class I>
+[[gnu::noinline]] void add_tile_transposed(block_rows<T, I> a, i64 first, i64 last, diagonals which,
+                                           bool conjugate, T alpha, dense_operands<T> to) {
   using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
-  T scaled[piece<Order> * Columns];
+  T scaled[piece<i64> * Columns];
   const i64 stride = a.order * to.ldc;
   T* const c = to.c - a.base * stride;
   for (i64 i = first; i < last; i++)
-    for (i64 top = 0; top < a.order; top += piece<Order>) {
+    for (i64 top = 0; top < a.order; top += piece<i64>) {
       const auto count = rows_in_piece(a.order, top);
       for (i64 k = 0; k < count; k++)
         unroll<packs::count>([&](auto n) QVX_INLINE {

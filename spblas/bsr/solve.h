@@ -61,13 +61,14 @@ void solve(const block_rows<T, I>& a, i64 rows, triangular_system system,
   const diagonals beside = diagonals::triangle(system.lower != system.transposed, false);
   for (i64 k = 0; k < rows; k++) {
     const i64 i = system.lower ? k : rows - 1 - k, diagonal = find_diagonal(a, i);
-    if (!system.transposed) add_products(a, i, i + 1, beside, role::negative, T(1), x);
+    if (!system.transposed) add_products(a, i, i + 1, {beside, role::negative}, T(1), x);
     if (diagonal >= 0) {
       const auto block = a.block(diagonal);
       solve_triangle(system.transposed ? block.transposed() : block, a.order, system.lower,
                      system.unit, x.rows_from(i * a.order));
     }
-    if (system.transposed) add_transposed(a, i, i + 1, beside, role::negative, T(1), x);
+    if (system.transposed)
+      add_products(a, i, i + 1, {beside, role::nothing, role::negative}, T(1), x);
   }
 }
 

@@ -61,8 +61,7 @@ template <class T, class I>
     for (i64 i = from; i < end; i++) scale(to.columns, beta, to.c + i * to.ldc);
   };
   const auto add_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
-    add_products(a, from, end, roles.which, roles.own, alpha, to);
-    add_transposed(a, from, end, roles.mirrored_diagonals(), roles.mirrored, alpha, to);
+    add_products(a, from, end, roles, alpha, to);
     for (i64 i = from; name.unit() && i < end; i++)
       add_multiple(alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
   };
