@@ -3,7 +3,7 @@
 // All arguments arrive by address. With beta = 0 the old y isn't read; with alpha = 0 neither is A.
 #pragma once
 
-#include "blas/level2/storage.h"
+#include "blas/level2/diagonals.h"
 #include "common/letters.h"
 #include "common/scalar.h"
 
@@ -75,8 +75,15 @@ void matrix_times_vector(const char* trans, i64 m, i64 n, T alpha, const Matrix&
   const auto to = vector_of(y, transposed ? n : m, incy);
   scale(transposed ? n : m, beta, to);
   if (alpha == T(0)) return;
+  const bool conjugate = !is_letter(trans, 'T');
+  if constexpr (is_band<Matrix>)
+    if (is_narrow(a)) {
+      if (transposed)
+        return add_narrow_transpose_times_vector<T>(n, m, alpha, from, to, {a, true, conjugate});
+      return add_narrow_times_vector<T>(m, n, alpha, from, to, {a, false});
+    }
   if (transposed)
-    add_transpose_times_vector(m, n, alpha, a, !is_letter(trans, 'T'), from, to);
+    add_transpose_times_vector(m, n, alpha, a, conjugate, from, to);
   else
     add_matrix_times_vector(m, n, alpha, a, from, to);
 }

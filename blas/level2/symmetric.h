@@ -65,7 +65,12 @@ void symmetric_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T
   const auto to = vector_of(y, n, incy);
   scale(n, beta, to);
   if (alpha == T(0)) return;
-  add_symmetric_times_vector(upper, n, 0, n, alpha, a, vector_of(x, n, incx), to);
+  const auto from = vector_of(x, n, incx);
+  if constexpr (is_band<Matrix> && !is_complex<T>)
+    if (is_narrow(a))
+      return add_narrow_times_vector<T>(n, n, alpha, from, to, {a, false},
+                                        diagonals<T>(a, true).without_main());
+  add_symmetric_times_vector(upper, n, 0, n, alpha, a, from, to);
 }
 
 template <class T>

@@ -63,11 +63,7 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
           pack<T> own[N];
           for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
           T other[N];
-          if (!Solve && is_band<Matrix> && form.transposed && !form.unit) {
-            // Columns this short are best summed whole, with their diagonals.
-            dot_group(a, j, 0, n, x, form.conjugate, other, ascending);
-            for (int c = 0; c < N; c++) own[c] = load<1>(&other[c]);
-          } else if (form.transposed) {
+          if (form.transposed) {
             dot_group(a, j, first, last, x, form.conjugate, other, ascending);
             if constexpr (Solve)
               for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
@@ -104,6 +100,23 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
       vector);
 }
 
+// x := op(A) * x for a narrow band
+template <class T>
+void multiply_by_narrow(const triangular_form& form, i64 n, const band<const T>& a,
+                        strided<T> vector) {
+  const diagonals<T> all(a, form.transposed, form.conjugate);
+  with_vectors(
+      [&](auto x) QVX_INLINE {
+        for_row_sums(
+            n, n, form.upper != form.transposed, x,
+            [&]<int Count>(i64 i)
+                QVX_INLINE { return form.unit ? x.template load<Count>(i) : pack<T>{}; },
+            [&]<int Count>(i64 i, pack<T> sum) QVX_INLINE { x.template store<Count>(i, sum); },
+            form.unit ? all.without_main() : all);
+      },
+      vector);
+}
+
 template <class T, bool Solve>
 void trmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
           const i64* lda, T* x, const i64* incx) {
@@ -123,7 +136,10 @@ void tbmv(const char* uplo, const char* trans, const char* diag, const i64* n, c
           const T* a, const i64* lda, T* x, const i64* incx) {
   const triangular_form form(uplo, trans, diag);
   const band<const T> matrix{a, *lda, *n, form.upper ? 0 : *k, form.upper ? *k : 0};
-  apply_triangle<Solve>(form, *n, matrix, vector_of(x, *n, *incx));
+  const auto vector = vector_of(x, *n, *incx);
+  if constexpr (!Solve)
+    if (is_narrow(matrix)) return multiply_by_narrow(form, *n, matrix, vector);
+  apply_triangle<Solve>(form, *n, matrix, vector);
 }
 
 // A thread's slice of a product: m neighbouring elements of op(A) * x. `a` is the part of A that
