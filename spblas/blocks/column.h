@@ -5,23 +5,14 @@
 
 namespace qvx::spblas::blocks {
 
-// body(a) with the order known to the compiler where that makes a difference.
+// body(a) with the order known to the compiler where the registers have room for as many sums.
 template <class T, class I, class Body>
 void with_known_order(const block_rows<T, I>& a, const Body& body) {
-  switch (a.order) {
-    case 2:
-      return body(a.with_order(constant<2>{}));
-    case 3:
-      return body(a.with_order(constant<3>{}));
-    case 4:
-      return body(a.with_order(constant<4>{}));
-    case 5:
-      return body(a.with_order(constant<5>{}));
-    case 6:
-      return body(a.with_order(constant<6>{}));
-    default:
-      return body(a);
-  }
+  constexpr int least = 2, most = is_complex<T> ? 6 : 8;
+  if (a.order > most) return body(a);
+  unroll<most - least + 1>([&](auto i) {
+    if (a.order == least + i) body(a.with_order(constant<least + i>{}));
+  });
 }
 
 // The sums of `Rows` rows of a block in registers. `Adjacent` are the rows' values in a column,
@@ -32,6 +23,7 @@ class strip {
   // Adds the products of `count` columns, a line of `order` values each, and elements of x.
   template <class Order, class Count>
   QVX_INLINE void add(const T* a, Order order, Count count, const T* x) {
+    if constexpr (std::is_same_v<Order, constant<1>>) return sums_[0].add_one(a, x);
     i64 k = 0;
     if constexpr (!Adjacent && width<T> != 1 && Rows >= width<T>)
       for (; k + width<T> <= count; k += width<T>) add_square(a + k, order, x + k);
@@ -45,6 +37,17 @@ class strip {
           sums_[i].add(qvx::gather<length(i)>([=](int r) { return a + (row + r) * order + k; }), f);
       });
     }
+  }
+
+  // What y leaves, row by row in packs of its own.
+  QVX_INLINE void subtract_from(const T* y, pack<T> (&rows)[Rows]) const {
+    unroll<packs>([&](auto i) QVX_INLINE {
+      const pack<T> rest = load<length(i)>(y + i * width<T>) - joined(false, sums_[i]);
+      unroll<length(i)>([&](auto r) QVX_INLINE {
+        rows[i * width<T> + r] =
+            r == 0 ? rest : pack<T>(_mm_bsrli_si128(__m128i(rest), r * sizeof(T)));
+      });
+    });
   }
 
   template <class Factor>

@@ -74,4 +74,21 @@ QVX_INLINE inline void solve_triangle_rows(matrix_view<const T> a, Order order, 
   }
 }
 
+// The same for one right-hand side and an order that the compiler knows: the rows stay in
+// registers.
+template <bool Lower, int Order, class T>
+QVX_INLINE inline void solve_in_registers(matrix_view<const T> a, bool unit,
+                                          pack<T> (&rows)[Order]) {
+  constexpr auto place = [](int step) { return Lower ? step : Order - 1 - step; };
+  unroll<Order>([&](auto step) QVX_INLINE {
+    constexpr int i = place(step);
+    const pivot<T> by_diagonal(unit ? T(1) : *a.at(i, i));
+    unroll<step>([&](auto known) QVX_INLINE {
+      constexpr int k = place(known);
+      rows[i] -= split_factor<T>(*a.at(i, k)) * rows[k];
+    });
+    if (!unit) rows[i] = by_diagonal.divide(rows[i], 1);
+  });
+}
+
 }  // namespace qvx::spblas::blocks

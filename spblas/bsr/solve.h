@@ -22,24 +22,36 @@ struct triangular_system {
 
 // A single right-hand side: the calls for a row would take longer than its products.
 template <bool ByRows, class T, class I, class Order>
-void solve_column(const block_rows<T, I, Order>& a, i64 rows, bool lower, bool unit, T* x) {
+void solve_column(block_rows<T, I, Order> a, i64 rows, bool lower, bool unit, T* x) {
+  const T* const at_columns = x - a.base * a.order;
   for (i64 k = 0; k < rows; k++) {
     const i64 i = lower ? k : rows - 1 - k;
+    const i64 own_column = a.base + i;
     T* const own = x + i * a.order;
     i64 diagonal = -1;
     blocks::in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       blocks::strip<Rows, !ByRows, T> sums;
       const T* const lines = a.values + (ByRows ? row * a.order : row);
       for (i64 p = a.begin(i); p < a.end(i); p++) {
-        const i64 j = a.column(p), ahead = lower ? i - j : j - i;
-        if (ahead > 0)
-          sums.add(lines + p * a.order * a.order, a.order, a.order, x + j * a.order);
-        else if (ahead == 0 && diagonal < 0)
+        const i64 j = a.columns[p];
+        if (lower ? j < own_column : j > own_column)
+          sums.add(lines + p * a.order * a.order, a.order, a.order, at_columns + j * a.order);
+        else if (j == own_column && diagonal < 0)
           diagonal = p;
       }
-      sums.add_to(own + row, false, factor<real_of<T>>(-1));
+      if constexpr (std::is_same_v<Order, i64>) {
+        sums.add_to(own + row, false, factor<real_of<T>>(-1));
+      } else {
+        pack<T> rest[Rows];
+        sums.subtract_from(own, rest);
+        if (diagonal >= 0 && lower)
+          blocks::solve_in_registers<true>(a.block(diagonal), unit, rest);
+        else if (diagonal >= 0)
+          blocks::solve_in_registers<false>(a.block(diagonal), unit, rest);
+        unroll<Rows>([&](auto r) QVX_INLINE { store<1>(own + r, rest[r]); });
+      }
     });
-    if (diagonal >= 0)
+    if (std::is_same_v<Order, i64> && diagonal >= 0)
       blocks::solve_triangle_rows<1>(a.block(diagonal), a.order, lower, unit, own, 1);
   }
 }
