@@ -146,11 +146,12 @@ QVX_INLINE inline void sum_in_blocks(i64 rows, dot_sum<T> (&sums)[N], AddRows&& 
 // Adds up the places of the packs. `conjugate` gives the sums of conj(a) * x.
 template <int N, class T>
 inline void finish(const dot_sum<T> (&sums)[N], bool, T* s) {
-  constexpr int count = std::min(N, width<T>);
-  for (int c = 0; c < N; c += count) {
+  constexpr int W = width<T>;
+  unroll<(N + W - 1) / W>([&](auto p) QVX_INLINE {
+    constexpr int c = p * W;
     const auto sum = [&](int k) { return sums[(c + k) % N].sum; };
-    store<count>(s + c, across<T>(sum(0), sum(1), sum(2), sum(3)));
-  }
+    store<std::min(W, N - c)>(s + c, across<T>(sum(0), sum(1), sum(2), sum(3)));
+  });
 }
 
 template <int N, class R>

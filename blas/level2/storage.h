@@ -161,20 +161,24 @@ struct panel {
   panel(bool upper, i64 n, i64 k) : first(upper ? n - k : 0), last(upper ? n : k) {}
 };
 
-// Calls work<N>(j) for the columns first..last of a triangle, `Together` at once; what is left
-// over are the shortest columns, one at a time.
-template <int Together = 4, class Matrix, class Work>
+// Calls work<N>(j) for the columns first..last of a triangle, `Together` at once. What is left over
+// are the shortest columns: one at a time, or all in a smaller group.
+template <int Together = 4, bool SmallerGroups = false, class Matrix, class Work>
 QVX_INLINE inline void for_groups(const Matrix&, bool upper, bool ascending, i64 first, i64 last,
                                   Work&& work) {
-  const i64 singles = (last - first) % Together;
-  const i64 begin = upper ? first + singles : first, end = upper ? last : last - singles;
-  for (const bool grouped : {upper != ascending, upper == ascending})
-    if (grouped)
+  const i64 rest = (last - first) % Together;
+  const i64 begin = upper ? first + rest : first, end = upper ? last : last - rest;
+  for (const bool whole : {upper != ascending, upper == ascending})
+    if (whole)
       for (i64 k = 0; k < end - begin; k += Together)
         work.template operator()<Together>(ascending ? begin + k : end - Together - k);
+    else if constexpr (SmallerGroups)
+      unroll<Together - 1>([&](auto n) QVX_INLINE {
+        if (rest == n + 1) work.template operator()<n + 1>(upper ? first : end);
+      });
     else
-      for (i64 k = 0; k < singles; k++)
-        work.template operator()<1>((upper ? first : end) + (ascending ? k : singles - 1 - k));
+      for (i64 k = 0; k < rest; k++)
+        work.template operator()<1>((upper ? first : end) + (ascending ? k : rest - 1 - k));
 }
 
 }  // namespace qvx::level2

@@ -96,17 +96,16 @@ inline auto multiplier(pack<T> v) {
 // for its parts then.
 template <int N, class Vector, class P>
 QVX_INLINE inline void assign(Vector vector, const P (&values)[N]) {
-  constexpr int Bytes = sizeof(vector[0]);
-  if constexpr (N == 1 || Bytes == 16) {
-    unroll<N>([&](auto k) QVX_INLINE { vector.template store<1>(k, values[k]); });
-  } else if constexpr (Bytes == 8) {
-    unroll<N / 2>([&](auto p) QVX_INLINE {
-      vector.template store<2>(2 * p, interleave_low<8>(values[2 * p], values[2 * p + 1]));
-    });
-  } else {
-    vector.template store<4>(0, interleave_low<8>(interleave_low<4>(values[0], values[1]),
-                                                  interleave_low<4>(values[2], values[3])));
-  }
+  constexpr int W = 16 / sizeof(vector[0]);
+  unroll<(N + W - 1) / W>([&](auto p) QVX_INLINE {
+    const auto value = [&](int k) { return values[(p * W + k) % N]; };
+    P together = value(0);
+    if constexpr (W == 2) together = interleave_low<8>(value(0), value(1));
+    if constexpr (W == 4)
+      together = interleave_low<8>(interleave_low<4>(value(0), value(1)),
+                                   interleave_low<4>(value(2), value(3)));
+    vector.template store<std::min(W, N - p * W)>(p * W, together);
+  });
 }
 
 // The first element of a vector that is handed over with the address of its lowest one.
