@@ -53,19 +53,31 @@ QVX_INLINE inline void update_group(bool upper, i64 n, const Matrix& a, i64 j,
     for (Vector& vector : result.column) vector = vector.from(row);
     return result;
   };
-  const i64 first = upper ? 0 : j + N, last = upper ? j : n;
+  // A single column has no block to share.
+  constexpr bool single = N == 1;
+  const i64 first = upper ? 0 : j + N - single, last = upper ? j + single : n;
   update_columns(last - first, group<N>(a, j, first), from(first), factors);
+  if constexpr (single) return;
 
   const auto block = group<N>(a, j, j);
   const auto own = from(j);
-#pragma GCC unroll 4
-  for (int row = 0; row < N; row++) {
-    multiplicand<T> values[M];
-    for (int v = 0; v < M; v++) values[v] = multiplicand<T>(own.column[v].template load<1>(row));
-#pragma GCC unroll 4
-    for (int c = 0; c < N; c++)
-      if (c == row || (row < c) == upper) update<1>(&block.column[c][row], values, factors[c]);
-  }
+  const auto update_rows = [&](auto c, auto top, auto bottom) QVX_INLINE {
+    constexpr int W = width<T>;
+    unroll<(bottom - top + W - 1) / W>([&](auto p) QVX_INLINE {
+      constexpr int row = top + p * W, count = std::min(W, bottom - row);
+      multiplicand<T> values[M];
+      unroll<M>([&](auto v) QVX_INLINE {
+        values[v] = multiplicand<T>(own.column[v].template load<count>(row));
+      });
+      update<count>(&block.column[c][row], values, factors[c]);
+    });
+  };
+  unroll<N>([&](auto c) QVX_INLINE {
+    if (upper)
+      update_rows(c, constant<0>(), constant<c + 1>());
+    else
+      update_rows(c, c, constant<N>());
+  });
 }
 
 // Updates the columns first..last of a triangle with M vectors; factors(j, t) gives column j's.
