@@ -163,20 +163,26 @@ void add_few_rows(i64 n, const direct_operands<T>& x, T* c, std::ptrdiff_t ldc) 
   if (n >= 1) add(constant<1>{});
 }
 
-template <class T>
-inline constexpr int most_together = std::min(12, 6 * width<T>);  // rows
+// How many rows still gain from that.
+template <class T, summation Order = summation::as_tiles>
+inline constexpr int most_together = 12;
+template <summation Order>
+inline constexpr int most_together<float, Order> = 16;
+template <>
+inline constexpr int most_together<cdouble, summation::as_tiles> = 6;
+
 template <class T, summation Order>
 constexpr std::array add_rows = []<int... I>(std::integer_sequence<int, I...>) {
   return std::array{&add_few_rows<T, Order, I + 1>...};
 }
-(std::make_integer_sequence<int, most_together<T>>{});
+(std::make_integer_sequence<int, most_together<T, Order>>{});
 
 // Calls f(first row, rows) for parts of about the same size that `add_rows` can take.
-template <class T, class F>
+template <class T, summation Order = summation::as_tiles, class F>
 void each_part(i64 m, F&& f) {
-  if (m <= most_together<T>) return f(i64(0), m);
-  const i64 parts = (m + most_together<T> - 1) / most_together<T>,
-            together = round_up((m + parts - 1) / parts, width<T>);
+  constexpr i64 most = most_together<T, Order>;
+  if (m <= most) return f(i64(0), m);
+  const i64 parts = (m + most - 1) / most, together = round_up((m + parts - 1) / parts, width<T>);
   for (i64 i = 0; i < m; i += together) f(i, std::min(together, m - i));
 }
 

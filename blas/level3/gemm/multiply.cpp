@@ -16,11 +16,11 @@ constexpr i64 most_thin = is_complex<T> ? 5 : 8;  // columns
 template <class T>
 constexpr i64 most_flat = is_complex<T> ? 8 : 4;  // rows
 
-// Vectors that lie whole pages apart push each other out of the cache. With a few rows, hardly more
-// than a line of each, that does no harm.
+// How many of these vectors want the same places in the cache: those that lie whole pages apart.
 template <class T>
-bool collide(i64 rows, std::ptrdiff_t stride) {
-  return rows * sizeof(T) > 96 && stride * std::ptrdiff_t(sizeof(T)) % 4096 == 0;
+i64 competing(i64 vectors, std::ptrdiff_t stride) {
+  const auto bytes = stride * std::ptrdiff_t(sizeof(T));
+  return bytes % 4096 == 0 ? vectors : bytes % 2048 == 0 ? vectors / 2 : 0;
 }
 
 // A's rows are used where they are if they can be.
@@ -28,7 +28,8 @@ template <class T>
 void add_direct(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
                 const matrix_view<const T>& b, const matrix_view<T>& c) {
   T copy[most_together<T> * deepest];
-  const bool ready = (a.row == 1 || m == 1) && alpha.is_unit() && !collide<T>(m, a.column);
+  const bool stays = n <= tile<T>::columns || competing<T>(depth, a.column) < 8;
+  const bool ready = (a.row == 1 || m == 1) && alpha.is_unit() && stays;
   direct_operands<T> x{depth, alpha,
                        copy,  ready ? a.column : most_together<T>,
                        b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
@@ -91,7 +92,8 @@ void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar
   const bool few_columns = n <= tile<T>::columns && m >= 4 * width<T> && a.view.row != 1;
   // Read in place, B has to stay in the cache.
   const bool in_reach = n * std::min(k, deepest) <= 128 * deepest;
-  const bool small = (m <= most_direct_rows<T> && !collide<T>(m, b.view.row)) || k <= 12 ||
+  const bool stays = m <= most_together<T> || competing<T>(k, b.view.row) < 12;
+  const bool small = (m <= most_direct_rows<T> && stays) || k <= 12 ||
                      (n <= most_thin<T> && m * k * i64(sizeof(T)) <= 512 << 10);
   const bool direct = c.row == 1 && !few_rows && !few_columns && in_reach && small;
   const bool thin = !direct && n <= most_thin<T> && (few_columns || m > most_direct_rows<T>);

@@ -14,8 +14,9 @@ void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>
   if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
   if (k <= deepest_shallow) {
     constexpr i64 most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
-    const auto multiply = m <= most_together<T> ? &multiply_shallow<T, most_together<T>>
-                                                : &multiply_shallow<T, most_rows>;
+    constexpr i64 few_rows = most_together<T, summation::onto_c>;
+    const auto multiply =
+        m <= few_rows ? &multiply_shallow<T, few_rows> : &multiply_shallow<T, most_rows>;
     return multiply(m, n, k, alpha, a, b, beta, c, apart || alpha != T(1));
   }
   scale(shape::full, m, n, beta, c);

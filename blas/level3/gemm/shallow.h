@@ -35,9 +35,9 @@ void add_shallow(i64 m, i64 n, const direct_operands<T>& x, T beta, T* c, std::p
   const auto scale_columns = [&](i64 columns) {
     if (beta != T(0)) scale(shape::full, m, columns, beta, matrix_view<T>{c, 1, ldc});
   };
-  if (m <= 2 * most_together<T>) {  // Making B's elements ready would take too long.
+  if (m <= 2 * most_together<T, Order>) {  // Making B's elements ready would take too long.
     scale_columns(n);
-    return each_part<T>(m, [&](i64 i, i64 rows) {
+    return each_part<T, Order>(m, [&](i64 i, i64 rows) {
       add_rows<T, Order>[std::size_t(rows - 1)](n, x.from(i, 0), c + i, ldc);
     });
   }

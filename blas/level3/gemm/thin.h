@@ -58,8 +58,10 @@ void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepar
     i64 l = 0;
     for (; l + together <= depth; l += together, next += together * column)
       add_steps<together>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
-    for (; l < depth; l++, next += column)
-      add_steps<1>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
+    unroll<together - 1>([&](auto left) {
+      if (depth - l == left + 1)
+        add_steps<left + 1>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
+    });
     for (i64 v = 0; v < packs; v++)
       for (int j = 0; j < Columns; j++) {
         const i64 known = v == packs - 1 ? back : 0;
