@@ -24,9 +24,13 @@ QVX_INLINE inline void copy_blocks(i64 rows, i64 columns, lines<T> result, Term 
       copy_square(row, columns - size);
     }
   };
-  const i64 whole_rows = rows / side * side, whole_columns = columns / side * side;
-  fill_whole_blocks<side>(whole_rows, whole_columns, result, term);
-  if (whole_columns < columns) copy_squares(0, whole_rows, whole_columns);
+  i64 whole_rows = 0;
+  if (rows >= side && columns >= side) {
+    whole_rows = rows / side * side;
+    const i64 whole_columns = columns / side * side;
+    fill_whole_blocks<side>(whole_rows, whole_columns, result, term);
+    if (whole_columns < columns) copy_squares(0, whole_rows, whole_columns);
+  }
   copy_squares(whole_rows, rows, 0);
 }
 
@@ -58,10 +62,13 @@ void copy(i64 rows, i64 columns, matrix_view<const T> from, matrix_view<T> to,
     from = from.transposed(), to = to.transposed();
   }
   const lines<T> result{to.data, to.row, one};
-  if (to.column == 1 && from.column == 1)
-    copy_lines(rows, columns, result,
-               term<T, any, unit_stride, Change>{{from.data, from.row, one}, change});
-  else if (to.column == 1 && from.row == 1)
+  if (to.column == 1 && from.column == 1) {
+    // Lines without gaps between them are one.
+    if (from.row == columns && to.row == columns) columns *= std::exchange(rows, 1);
+    return copy_lines(rows, columns, result,
+                      term<T, any, unit_stride, Change>{{from.data, from.row, one}, change});
+  }
+  if (to.column == 1 && from.row == 1)
     copy_blocks(rows, columns, result,
                 term<T, unit_stride, any, Change>{{from.data, one, from.column}, change});
   else
@@ -83,7 +90,7 @@ class operation {
   template <class T, class Work>
   void with_change(T alpha, Work&& work) const {
     if (transposes() && alpha == T(1))
-      work(sign_change<T>(conjugates()));
+      work(conjugation<T>(conjugates()));
     else
       work(scaling<T>(alpha, conjugates()));
   }

@@ -54,6 +54,17 @@ struct packs {
   }
 };
 
+// Conjugates packs where that is wanted. Real ones are only moved.
+template <class T>
+struct conjugation {
+  explicit conjugation(bool) {}
+  pack<T> operator()(pack<T> x) const { return x; }
+};
+template <class R>
+struct conjugation<complex<R>> : sign_change<complex<R>> {
+  using sign_change<complex<R>>::sign_change;
+};
+
 template <class T, class Row, class Column, class Change>
 struct term {
   strided_matrix<const T, Row, Column> x;
@@ -131,21 +142,31 @@ QVX_INLINE inline void fill_blocks(i64 rows, i64 columns, strided_matrix<T, Row,
   }
 }
 
+// The elements of a line, from the first on or from the last.
+template <bool Backwards, class T, class... Term>
+QVX_INLINE inline void fill_line(i64 columns, lines<T> result, Term... terms) {
+  i64 done = 0;
+  const auto fill = [&](auto times, auto count) QVX_INLINE {
+    for (; done <= columns - times * count; done += times * count)
+      unroll<times>([&](auto k) QVX_INLINE {
+        const i64 before = done + k * count;
+        const i64 column = Backwards ? columns - count - before : before;
+        fill_first<1, count>(result.sub(0, column), terms.sub(0, column)...);
+      });
+  };
+  // The processor mispredicts where long lines of single packs end.
+  fill(constant<4>{}, constant<width<T>>{});
+  fill(constant<1>{}, constant<width<T>>{});
+  fill(constant<1>{}, constant<1>{});
+}
+
 // One line after the other, for terms that all lie along the lines. A result that lies over a term
 // and ahead of it is filled backwards.
 template <bool Backwards = false, class T, class... Term>
-void fill_lines(i64 rows, i64 columns, lines<T> result, Term... terms) {
+QVX_INLINE inline void fill_lines(i64 rows, i64 columns, lines<T> result, Term... terms) {
   for (i64 i = 0; i < rows; i++) {
     const i64 row = Backwards ? rows - 1 - i : i;
-    i64 done = 0;
-    const auto fill = [&](auto count) QVX_INLINE {
-      for (; done + count <= columns; done += count) {
-        const i64 column = Backwards ? columns - count - done : done;
-        fill_first<1, count>(result.sub(row, column), terms.sub(row, column)...);
-      }
-    };
-    fill(constant<width<T>>{});
-    fill(constant<1>{});
+    fill_line<Backwards>(columns, result.sub(row, 0), terms.sub(row, 0)...);
   }
 }
 

@@ -56,8 +56,9 @@ void transpose_blocks(i64 n, T* a, i64 ld, int thread, int threads, const Change
   for (i64 top = 0; top < blocks; top += tile)
     for (i64 left = top; left < blocks; left += tile) {
       if (number++ % threads != thread) continue;
-      for (int diagonal = 0; diagonal < tile; diagonal++)
-        for (int k = 0; k < tile; k++) {
+      const i64 height = std::min<i64>(tile, blocks - top);
+      for (int diagonal = 0; diagonal < height; diagonal++)
+        for (int k = 0; k < height; k++) {
           const i64 row = top + k, column = left + (k + diagonal) % tile;
           if (column >= blocks || row > column) continue;
           T* const here = a + (row * ld + column) * side;
@@ -73,14 +74,19 @@ void transpose_blocks(i64 n, T* a, i64 ld, int thread, int threads, const Change
 
 template <class T>
 void transpose_share(i64 n, T* a, i64 lda, std::int32_t thread, std::int32_t threads) {
-  transpose_blocks(n, a, lda, thread, threads, sign_change<T>(false));
+  transpose_blocks(n, a, lda, thread, threads, conjugation<T>(false));
 }
 
 template <class T, class Change>
 void transpose_square(i64 n, T* a, i64 ld, const Change& change) {
-  transpose_blocks(n, a, ld, 0, 1, change);
-  for (i64 i = n / block<T> * block<T>; i < n; i++)
-    for (i64 j = 0; j <= i; j++) exchange<1>(a + i * ld + j, a + j * ld + i, ld, change);
+  if (n >= block<T>) transpose_blocks(n, a, ld, 0, 1, change);
+  i64 i = n / block<T> * block<T>;
+  const auto exchange_rows = [&](auto size) QVX_INLINE {
+    for (; i <= n - size; i += size)
+      for (i64 j = 0; j <= i; j += size) exchange<size>(a + i * ld + j, a + j * ld + i, ld, change);
+  };
+  exchange_rows(constant<width<T>>{});
+  exchange_rows(constant<1>{});
 }
 
 // Without memory for a copy the elements move along the cycles of
@@ -116,7 +122,7 @@ void transpose_any(i64 rows, i64 columns, T* a, i64 lda, i64 ldb, const Change& 
   const buffer<T> result(rows * columns);
   if (!result) return transpose_by_cycles(rows, columns, a, lda, ldb, change);
   copy<T>(columns, rows, {a, 1, lda}, {result.get(), rows, 1}, change);
-  copy<T>(columns, rows, {result.get(), rows, 1}, {a, ldb, 1}, sign_change<T>(false));
+  copy<T>(columns, rows, {result.get(), rows, 1}, {a, ldb, 1}, conjugation<T>(false));
 }
 
 template <class T, signature::square_driver<T>* Parallel>
@@ -132,18 +138,20 @@ void imatcopy(char ordering, char letter, i64 rows, i64 columns, T alpha, T* a, 
   if (is_square && only_transposes && alpha == T(1) && rows > 64 &&
       Parallel(rows, a, lda, &transpose_share<T>))
     return;
-  op.with_change(alpha, [&]<class Change>(const Change& change) {
-    const lines<T> result{a, ldb, {}};
-    const term<T, std::ptrdiff_t, unit_stride, Change> old{{a, lda, {}}, change};
-    if (op.transposes() && is_square)
-      transpose_square(rows, a, lda, change);
-    else if (op.transposes())
-      transpose_any(rows, columns, a, lda, ldb, change);
-    else if (lda >= ldb)
-      fill_lines(rows, columns, result, old);
-    else
-      fill_lines<true>(rows, columns, result, old);
-  });
+  if (op.transposes())
+    return op.with_change(alpha, [&](const auto& change) {
+      if (is_square)
+        transpose_square(rows, a, lda, change);
+      else
+        transpose_any(rows, columns, a, lda, ldb, change);
+    });
+  const lines<T> result{a, ldb, {}};
+  const term<T, std::ptrdiff_t, unit_stride, scaling<T>> old{{a, lda, {}},
+                                                             {alpha, op.conjugates()}};
+  if (lda >= ldb)
+    fill_lines(rows, columns, result, old);
+  else
+    fill_lines<true>(rows, columns, result, old);
 }
 
 }  // namespace qvx::trans

@@ -14,11 +14,11 @@ void omatcopy2_seq(char ordering, char letter, i64 rows, i64 columns, T alpha, c
                    i64 stridea, T* b, i64 ldb, i64 strideb) {
   const operation op(letter);
   if (!op.is_known() || !is_ordering(ordering)) return;
-  if (upper(ordering) == 'C') std::swap(rows, columns);
+  if ((upper(ordering) == 'C') != op.transposes()) std::swap(rows, columns);
   const matrix_view<const T> from{a, lda, stridea};
   const matrix_view<T> to{b, ldb, strideb};
   op.with_change(alpha, [&](const auto& change) {
-    copy(rows, columns, from, op.transposes() ? to.transposed() : to, change);
+    copy(rows, columns, op.transposes() ? from.transposed() : from, to, change);
   });
 }
 
@@ -60,6 +60,8 @@ void omatadd(char ordering, char letter_a, char letter_b, i64 rows, i64 columns,
     fill_blocks<block<T>>(rows, columns, result, b_along, a_across);
   else if (op_b.transposes())
     fill_blocks<block<T>>(rows, columns, result, a_along, b_across);
+  else if (lda == columns && ldb == columns && ldc == columns)
+    fill_lines(1, rows * columns, result, a_along, b_along);
   else
     fill_lines(rows, columns, result, a_along, b_along);
 }
