@@ -263,13 +263,15 @@ real_of<T> sum_strided_magnitudes(i64 n, const T* x, i64 incx) {
   };
   constexpr int packs = is_complex<T> ? 8 / width<R> : 8;
   if constexpr (!is_double<T>) {
+    if (n < packs * width<R>)
+      return sum_in_turn<1>(R(0), 0, n, [=](i64 i) { return magnitude(x[i * incx]); });
     return sum_in_blocks<packs>(R(0), n, term);
   } else {
     pack<R> sums[packs] = {};
     i64 i = add_blocks<packs>(sums, n, term);
     pack<R> rest = merge<packs>(sums);
     if constexpr (is_complex<T>) rest = pack<R>{add_places(rest)};
-    i = add_packs(rest, i, n, term);
+    for (; i <= n - width<R>; i += width<R>) rest += term(whole{}, i);
     return add_singly(add_places(rest), i, n, term);
   }
 }
