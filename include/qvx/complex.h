@@ -5,7 +5,6 @@
 #pragma once
 
 #include <algorithm>
-#include <bit>
 #include <cmath>
 #include <cstdint>
 
@@ -69,15 +68,6 @@ constexpr real_of<T> real(T x) {
     return x.re;
   else
     return x;
-}
-
-// The power of two that brings the larger part of a number below one, and not far below. Sums of
-// products with such a number stay in range.
-inline double power_near_inverse(cdouble z) {
-  // The biased exponents of 1/x and x add up to 2046.
-  const double larger = std::max(std::fabs(z.re), std::fabs(z.im));
-  const std::uint64_t exponent = std::bit_cast<std::uint64_t>(larger) >> 52;
-  return std::bit_cast<double>((exponent < 2043 ? 2044 - exponent : 1) << 52);
 }
 
 template <class R>
