@@ -1,6 +1,8 @@
 // Norms of general, symmetric and Hermitian matrices. A NaN anywhere makes the norm NaN.
 #pragma once
 
+#include <cstring>
+
 #include "blas/level1/sums.h"
 #include "common/letters.h"
 
@@ -55,19 +57,21 @@ class maximum {
   double value_ = 0;
 };
 
-template <class T>
-double largest_modulus(i64 n, const T* x) {
+// The largest in n columns. column(j) tells how many elements each has, and where.
+template <class Column>
+double largest_modulus(i64 n, Column column) {
   __m128d most[4] = {}, sums[4] = {};  // the sum is NaN if a term is
-  each_pair(n, [&](int k, auto count, i64 i) QVX_INLINE {
-    const __m128d m = moduli(count, x + i);
-    most[k] = _mm_max_pd(m, most[k]);
-    sums[k] += m;
-  });
-  maximum result;
-  for (const __m128d v : most)
-    for (const int k : {0, 1}) result.take(v[k]);
+  for (i64 j = 0; j < n; j++) {
+    const auto [rows, x] = column(j);
+    each_pair(rows, [&, x = x](int k, auto count, i64 i) QVX_INLINE {
+      const __m128d m = moduli(count, x + i);
+      most[k] = _mm_max_pd(m, most[k]);
+      sums[k] += m;
+    });
+  }
+  const __m128d all = _mm_max_pd(_mm_max_pd(most[0], most[1]), _mm_max_pd(most[2], most[3]));
   const double sum = add_places(level1::merge<4>(sums));
-  return sum != sum ? sum : result.value();
+  return sum != sum ? sum : std::max(all[0], all[1]);
 }
 
 // The sum of the moduli. `also(count, i, moduli)` sees them too.
@@ -86,10 +90,10 @@ QVX_INLINE inline double sum_moduli(i64 n, const T* x, Also also) {
 template <class T>
 double largest_row_sum(i64 m, i64 n, const T* a, i64 lda, real_of<T>* work) {
   constexpr i64 strip = 512;
-  maximum result;
   for (i64 first = 0; first < m; first += strip, a += strip) {
     const i64 rows = std::min(strip, m - first);
-    double sums[strip] = {};
+    double sums[strip];
+    std::memset(sums, 0, std::size_t(rows) * sizeof(double));
     const auto add_columns = [&](auto columns, i64 j) QVX_INLINE {
       each_pair(rows, [&](int, auto count, i64 i) QVX_INLINE {
         __m128d sum = load(count, sums + i);
@@ -100,12 +104,9 @@ double largest_row_sum(i64 m, i64 n, const T* a, i64 lda, real_of<T>* work) {
     i64 j = 0;
     for (; j <= n - 4; j += 4) add_columns(constant<4>{}, j);
     for (; j < n; j++) add_columns(constant<1>{}, j);
-    for (i64 i = 0; i < rows; i++) {
-      work[first + i] = real_of<T>(sums[i]);
-      result.take(sums[i]);
-    }
+    for (i64 i = 0; i < rows; i++) work[first + i] = real_of<T>(sums[i]);
   }
-  return result.value();
+  return largest_modulus(1, [=](i64) { return std::pair(m, work); });
 }
 
 // The square root of sum(scale), which adds up the squares of all elements times `scale`. Squares
@@ -140,8 +141,7 @@ real_of<T> lange(const char* letter, i64 m, i64 n, const T* a, i64 lda, real_of<
   maximum result;
   switch (chosen_norm(letter)) {
     case norm::largest:
-      for (i64 j = 0; j < n; j++) result.take(largest_modulus(m, a + j * lda));
-      break;
+      return R(largest_modulus(n, [=](i64 j) { return std::pair(m, a + j * lda); }));
     case norm::of_columns:
       for (i64 j = 0; j < n; j++) result.take(sum_moduli(m, a + j * lda, [](auto...) {}));
       break;
@@ -186,11 +186,11 @@ inline void add(whole, double* work, __m128d x) {
   store(work, load(work) + x);
 }
 inline void add(whole, float* work, __m128d x) {
-  store<2>(work, _mm_cvtpd_ps(level1::load_double(whole{}, work) + x));
+  store<2>(work, load<2>(work) + _mm_cvtpd_ps(x));
 }
 template <class R>
 void add(single, R* work, __m128d x) {
-  *work = R(*work + x[0]);
+  *work += R(x[0]);
 }
 
 // The largest sum of the moduli in a column or row. An element beside the diagonal stands for two:
@@ -210,8 +210,7 @@ double largest_sum(const stored_triangle<Hermitian, T>& a, real_of<T>* work) {
     else
       result.take(total);
   }
-  for (i64 j = 0; a.upper && j < a.n; j++) result.take(work[j]);
-  return result.value();
+  return a.upper ? largest_modulus(1, [&](i64) { return std::pair(a.n, work); }) : result.value();
 }
 
 template <bool Hermitian, class T>
@@ -232,10 +231,9 @@ real_of<T> lansy(const char* letter, const char* uplo, i64 n, const T* a, i64 ld
     }));
   if (wanted != norm::largest) return R(largest_sum(matrix, work));
   maximum result;
-  for (i64 j = 0; j < n; j++) {
-    result.take(largest_modulus(matrix.rows(j), matrix.column(j)));
-    result.take(matrix.diagonal(j));
-  }
+  result.take(
+      largest_modulus(n, [&](i64 j) { return std::pair(matrix.rows(j), matrix.column(j)); }));
+  for (i64 j = 0; j < n; j++) result.take(matrix.diagonal(j));
   return R(result.value());
 }
 

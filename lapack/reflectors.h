@@ -118,8 +118,8 @@ void larfx(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i64 ldc, T*)
   if (order == 1)  // H is a number
     return level1::scal(left ? n : m, T(1) - tau * v[0] * conj(v[0]), c, left ? ldc : 1);
   constexpr bool few_columns_pay = !is_complex<T>;  // complex ones would be no faster
-  if (order <= 4 && (left || few_columns_pay))
-    return unroll<3>([&](auto k) {
+  if (order <= 6 && (left || few_columns_pay))
+    return unroll<5>([&](auto k) {
       if (order != k + 2) return;
       if (left) return reflect_few_rows<k + 2>(n, v, tau, c, ldc);
       if constexpr (few_columns_pay) reflect_few_columns<k + 2>(m, v, tau, c, ldc);
