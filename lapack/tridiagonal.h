@@ -156,22 +156,16 @@ void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
   R pivot = n > 0 ? d[0] : R(0);  // d[i] stays in its register: all else waits for it
   // Answers whether the step has a pivot.
   const auto step = [&](i64 i, R& multiplier, bool& exchange) {
-    const bool last = i == n - 2;
-    const R below = dl[i], beside = du[i], next = d[i + 1];
+    R below = dl[i], beside = du[i], next = d[i + 1];
     exchange = !(std::fabs(pivot) >= std::fabs(below));
-    if (exchange) {
-      multiplier = pivot / below;
-      d[i] = below;
-      du[i] = next;
-      d[i + 1] = pivot = beside - multiplier * next;
-      if (last) return true;
-      dl[i] = du[i + 1];
-      du[i + 1] = -multiplier * dl[i];
-    } else {
-      if (pivot == 0) return false;
-      multiplier = below / pivot;
-      d[i + 1] = pivot = next - multiplier * beside;
-      if (!last) dl[i] = 0;
+    if (exchange) std::swap(pivot, below), std::swap(beside, next);
+    if (pivot == 0) return false;
+    multiplier = below / pivot;
+    d[i] = pivot, du[i] = beside;
+    d[i + 1] = pivot = next - multiplier * beside;
+    if (i < n - 2) {
+      dl[i] = exchange ? du[i + 1] : 0;
+      if (exchange) du[i + 1] = -multiplier * dl[i];
     }
     return true;
   };
