@@ -1,7 +1,7 @@
 // Triangles that are used whole, with any number of right-hand sides.
 #pragma once
 
-#include "blas/level3/gemm/packing.h"
+#include "blas/level3/gemm/thin.h"
 #include "blas/level3/triangular/corner.h"
 
 namespace qvx::level3 {
@@ -105,6 +105,45 @@ void apply_packs(const packed_corners<T>& a, const Strips& strips, i64 order,
   });
 }
 
+// The same for one or two right-hand sides and a triangle with contiguous columns. Right-hand sides
+// don't fill packs then, but rows do: the share that later rows have in a group goes there at once.
+template <task Task, int Sides, class T>
+void apply_few(const packed_corners<T>& corners, const lower_triangle<T>& triangle,
+               const matrix_view<T>& right_sides) {
+  constexpr int height = width<T>;
+  const matrix_view<const T>& a = triangle.a;
+  const i64 order = triangle.order, first = order % group_rows<T>;
+  const bool upwards = a.row < 0;  // in memory
+  gemm::running_sum<T, gemm::summation::as_tiles> sums[leaf_order<T> / height][Sides] = {};
+  const gemm::signs<T> plain(false, false, false);
+  pack<T> kept[leaf_order<T>];
+  const side_by_side<1, T> b(right_sides, Sides);
+  each_group<T>(order, [&](auto rows, i64 row) QVX_INLINE {
+    const i64 next = row + rows, left = order - next;
+    const auto add_earlier = [&](auto& x) QVX_INLINE {
+      if constexpr (rows == group_rows<T>) {
+        const auto* const own = sums + (upwards ? left : row - first) / height;
+        pack<T> totals[rows / height][Sides];
+        for (int v = 0; v < rows / height; v++)
+          for (int j = 0; j < Sides; j++) totals[v][j] = plain.total(own[v][j]);
+        unroll<rows>([&](auto i) QVX_INLINE {
+          const int place = upwards ? rows - 1 - i : i;
+          x[i][0] = gather<height>([&](int j) {
+            const pack<T>& side = totals[place / height][std::min(j, Sides - 1)];
+            return reinterpret_cast<const T*>(&side) + place % height;
+          });
+        });
+      }
+    };
+    apply_corner<Task, rows>(corners.at(row), corners.unit, b, row, kept + row, 0, add_earlier);
+    gemm::add_steps<rows, Sides>(
+        left / height, 0, upwards ? a.at(order - 1, row) : a.at(next, row), unit_stride{}, a.column,
+        [](pack<T> x) QVX_INLINE { return x; },
+        matrix_view<const T>{reinterpret_cast<const T*>(kept + row), height, 1},
+        sums + (upwards ? 0 : next - first) / height);
+  });
+}
+
 // B := L^-1 * B or L * B for the lower triangle L.
 template <task Task, class T>
 void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
@@ -124,6 +163,11 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
     });
   packed_corners<T> corners;
   if (!pack_corners<Task>(a, corners)) return solve_dividing(a, b, n);
+  const bool as_stored = !a.a.conjugate && a.scale == T(1);
+  if (a.order >= 32 && as_stored && (a.a.row == 1 || a.a.row == -1)) {
+    if (n == 1) return apply_few<Task, 1>(corners, a, b);
+    if (n == 2 && width < T >> 1) return apply_few<Task, 2>(corners, a, b);
+  }
   constexpr int together = gemm::tile<T>::vectors;
   const auto apply = [&](const auto& strips) {
     each_few_packs<together, T>(n, [&](auto packs, i64 j) {
@@ -131,7 +175,7 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
     });
   };
   // Strips that are used only once aren't worth packing.
-  if (n <= together * width<T> && !a.a.conjugate && a.scale == T(1))
+  if (n <= together * width<T> && as_stored)
     apply([&](i64 row) {
       return gemm::columns_in_place<T>(a.a.sub(row, 0).transposed(), group_rows<T>);
     });
