@@ -70,7 +70,7 @@ struct block_rows {
   template <class Body>
   QVX_INLINE bool each_block(i64 row, diagonals which, const Body& body) const {
     // Without a sign, so that the sums may wrap around.
-    const std::uint64_t first = which.first, last_from_first = which.last - first;
+    const std::uint64_t first = which.first, size = which.last - first, start = base + row + first;
     const i64 last = end(row);
     // The test would take as long as a few products of an element.
     if constexpr (std::is_same_v<Order, constant<1>>)
@@ -82,7 +82,7 @@ struct block_rows {
     bool any = false;
     for (i64 p = begin(row); p < last; p++) {
       const i64 column = columns[p];
-      if (column - (base + row) - first > last_from_first) continue;
+      if (column - start > size) continue;
       body(p, column);
       any = true;
     }
@@ -119,7 +119,10 @@ struct block_rows {
     using lanes [[gnu::vector_size(16)]] = I;
     constexpr int size = 16 / sizeof(I);
     constexpr lanes greatest = lanes{} + std::numeric_limits<I>::max();
-    lanes least[2] = {greatest, greatest}, most[2] = {~greatest, ~greatest};
+    constexpr int count = 4;  // independent chains
+    lanes least[count], most[count];
+    std::fill_n(least, count, greatest);
+    std::fill_n(most, count, ~greatest);
     const auto add = [&](int k, lanes v) QVX_INLINE {
       least[k] = v < least[k] ? v : least[k];
       most[k] = v > most[k] ? v : most[k];
@@ -127,8 +130,8 @@ struct block_rows {
     for (i64 i = 0; i < rows;) {
       i64 p = begin(i), last = std::max(end(i), p);
       for (i++; i < rows && begin(i) == last; i++) last = std::max(end(i), last);
-      for (; p + 2 * size <= last; p += 2 * size)
-        unroll<2>([&](auto k) QVX_INLINE {
+      for (; p + count * size <= last; p += count * size)
+        unroll<count>([&](auto k) QVX_INLINE {
           lanes v;
           std::memcpy(&v, columns + p + k * size, sizeof(v));
           add(k, v);
@@ -136,7 +139,7 @@ struct block_rows {
       for (; p < last; p++) add(0, lanes{} + columns[p]);
     }
     I first = greatest[0], last = ~first;
-    for (int k = 0; k < 2 * size; k++) {
+    for (int k = 0; k < count * size; k++) {
       first = std::min(first, least[k / size][k % size]);
       last = std::max(last, most[k / size][k % size]);
     }
