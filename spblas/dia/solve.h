@@ -61,15 +61,18 @@ void divide_rows(const R* diagonal, bool, i64 first, i64 last, i64 columns, R* x
 template <int Columns, class T, class Terms>
 void solve_rows(const Terms& near, bool all_have_rows, const T* diagonal, bool conjugate,
                 bool downwards, i64 first, i64 last, T* x, i64 ldx) {
+  const sign_change<T> conjugated(conjugate);
   for (i64 step = 0; step < last - first; step++) {
     const i64 i = downwards ? first + step : last - 1 - step;
     pack<T> row[Columns];
     unroll<Columns>([&](auto c) QVX_INLINE { row[c] = load<1>(x + i + c * ldx); });
+#pragma GCC unroll 2
     for (const auto& t : near) {
       if (!all_have_rows && (i < t.first || i >= t.last)) continue;
-      const pack<T> a = t.multiplier * load<1>(t.values + i);
+      pack<T> a = load<1>(t.values + i);
+      if constexpr (is_complex<T>) a = conjugated(a);
       unroll<Columns>([&](auto c) QVX_INLINE {
-        row[c] += each_product<T>(a, load<1>(x + i + t.distance + c * ldx));
+        row[c] -= each_product<T>(a, load<1>(x + i + t.distance + c * ldx));
       });
     }
     if (diagonal) {
@@ -88,23 +91,32 @@ void solve(triangle_terms<T, I> terms, const T* diagonal, i64 columns, T* x, i64
   const bool downwards = terms.name.lower() != terms.name.transposes();
 
   // Blocks of rows get what distant diagonals contribute all at once. As many rows as the nearest
-  // diagonal is away don't depend on each other. If these are few, a block has more, and the rows
-  // get the rest one by one.
-  i64 nearest = 512;
-  terms.each([&](const term_type& t) { nearest = std::min(nearest, std::abs(t.distance)); });
+  // diagonal is away don't depend on each other. If these are few, a block goes as far as the next
+  // distant one, and its rows get the rest one by one.
+  i64 nearest = 512, distant = 512, all = 0;
+  terms.each([&](const term_type& t) {
+    const i64 away = std::abs(t.distance);
+    nearest = std::min(nearest, away);
+    if (away >= 32) distant = std::min(distant, away);
+    all++;
+  });
   term_type near[32];
   std::size_t count = 0;
-  const auto find_near = [&](i64 rows) {
-    terms.least = 1, terms.most = std::min(rows, n), count = 0;
+  const auto find_near = [&](i64 least, i64 most) {
+    terms.least = least, terms.most = std::min(most, n);
     terms.each([&](const term_type& t) {
       if (count++ < std::size(near)) near[count - 1] = t;
     });
-    terms.least = rows, terms.most = n;
   };
-  i64 together = std::max<i64>(nearest, 32);
-  find_near(together);
-  if (count > std::size(near))
-    find_near(together = nearest);  // diagonals that are stored repeatedly
+  i64 together = distant;
+  // The rows of a single column wait for each other: a few more products take no time there.
+  if (columns == 1 && nearest < distant && all <= 16) find_near(distant, together = n);
+  find_near(1, distant);
+  if (count > std::size(near)) {
+    count = 0;
+    find_near(1, together = nearest);  // diagonals that are stored repeatedly
+  }
+  terms.least = together, terms.most = n;
 
   for (i64 done = 0; done < n; done += together) {
     const i64 first = downwards ? done : std::max<i64>(0, n - done - together);
