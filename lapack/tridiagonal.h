@@ -158,8 +158,10 @@ void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
   const auto step = [&](i64 i, R& multiplier, bool& exchange) {
     R below = dl[i], beside = du[i], next = d[i + 1];
     exchange = !(std::fabs(pivot) >= std::fabs(below));
-    if (exchange) std::swap(pivot, below), std::swap(beside, next);
-    if (pivot == 0) return false;
+    if (exchange)
+      std::swap(pivot, below), std::swap(beside, next);
+    else if (pivot == 0)
+      return false;
     multiplier = below / pivot;
     d[i] = pivot, du[i] = beside;
     d[i + 1] = pivot = next - multiplier * beside;
