@@ -61,13 +61,29 @@ class solving {
 
   QVX_INLINE void lower() {
     i64 k = at_.begin;
-    for (; k < at_.end && at_.a.columns[k] < at_.row; k++) subtract(k);
+    if constexpr (together > 0) {
+      for (; k + together < at_.end && are_left(k); k += together)
+        unroll<together>([&](auto i) QVX_INLINE { subtract(k + i); });
+      const auto is_left = [&](i64 k) { return k < at_.end && at_.a.columns[k] < at_.row; };
+      if (is_left(k)) {
+        for (; is_left(k + 1); k++) subtract(k);
+        subtract_near(k++);
+      }
+    } else {
+      for (; k < at_.end && at_.a.columns[k] < at_.row; k++) subtract_near(k);
+    }
     finish(k);
   }
   QVX_INLINE void upper() {
     const i64 diagonal = find_diagonal(at_.a, at_.row);
     const i64 last = diagonal + !at_.uses(diagonal);
-    for (i64 k = at_.end - 1; k >= last; k--) subtract(k);
+    i64 k = at_.end - 1;
+    // Real ones are as fast one by one.
+    if constexpr (together > 0 && is_complex<T>)
+      for (; k - together >= last; k -= together)
+        unroll<together>([&](auto i) QVX_INLINE { subtract(k - i); });
+    for (; k > last; k--) subtract(k);
+    if (k == last) subtract_near(k);
     finish(diagonal);
   }
   QVX_INLINE void lower_transposed() {
@@ -84,6 +100,16 @@ class solving {
 
  private:
   using packs = column_packs<Columns, T>;
+  // So many entries share a test where X has a single pack: one for each would take more time than
+  // its product. More packs, or more entries, wouldn't fit the registers.
+  static constexpr int together = !Few || packs::count > 1 ? 0 : sizeof(T) == 16 ? 2 : 4;
+
+  // Whether they and the next one lie left of the diagonal. The one nearest to it goes alone.
+  QVX_INLINE bool are_left(i64 k) const {
+    bool all = true;
+    unroll<together + 1>([&](auto i) QVX_INLINE { all &= at_.a.columns[k + i] < at_.row; });
+    return all;
+  }
 
   template <class Body>
   QVX_INLINE static void each(const Body& body) {
@@ -100,14 +126,15 @@ class solving {
   }
   QVX_INLINE void subtract(i64 k) {
     const auto v = entry(k);
-    const i64 column = at_.a.columns[k];
-    if (Few && column == at_.solved) [[unlikely]] {
-      each([&](auto i) QVX_INLINE { x_.values[i] -= v * at_.latest[i]; });
-    } else {
-      row_tile<Columns, T> other;
-      other.load(b_, column);
-      each([&](auto i) QVX_INLINE { x_.values[i] -= v * other.values[i]; });
-    }
+    row_tile<Columns, T> other;
+    other.load(b_, at_.a.columns[k]);
+    each([&](auto i) QVX_INLINE { x_.values[i] -= v * other.values[i]; });
+  }
+  // The same where the column may be that of the row solved before.
+  QVX_INLINE void subtract_near(i64 k) {
+    if (!Few || at_.a.columns[k] != at_.solved) return subtract(k);
+    const auto v = entry(k);
+    each([&](auto i) QVX_INLINE { x_.values[i] -= v * at_.latest[i]; });
   }
   QVX_INLINE void subtract_from(i64 k) const {
     const auto v = entry(k);
