@@ -209,23 +209,61 @@ QVX_INLINE inline void paired_values(Load load, Store store) {
   using C = decltype(load(constant<0>{}));
   constexpr int pairs = N / 2;
   const C first = load(constant<0>{});
-  C sum[pairs], difference[pairs], total = first;
-  unroll<pairs>([&](auto j) QVX_INLINE {
-    const C a = load(constant<j + 1>{}), b = load(constant<N - 1 - j>{});
-    sum[j] = a + b;
-    difference[j] = a - b;
-    total = total + sum[j];
+  C sum[pairs + 1], difference[pairs + 1], total = first;
+  unroll<pairs>([&](auto i) QVX_INLINE {
+    constexpr int n = i + 1;
+    const C a = load(constant<n>{}), b = load(constant<N - n>{});
+    sum[n] = a + b;
+    difference[n] = a - b;
   });
-  store(constant<0>{}, harmonic<C>{total, C{}});
-  unroll<pairs>([&](auto k) QVX_INLINE {
-    harmonic<C> z{first, C{}};
-    unroll<pairs>([&](auto j) QVX_INLINE {
-      constexpr cdouble w = constant_root((k + 1) * (j + 1), N);
-      z.re = z.re + sum[j] * w.re;
-      z.im = j == 0 ? difference[j] * w.im : z.im + difference[j] * w.im;
+  const auto sines = [&](auto k) QVX_INLINE {
+    C im = difference[1] * constant_root(k, N).im;
+    unroll<pairs - 1>(
+        [&](auto i) QVX_INLINE { im = im + difference[i + 2] * constant_root(k * (i + 2), N).im; });
+    return im;
+  };
+  if constexpr (N % 4 == 3) {
+    unroll<pairs>([&](auto i) QVX_INLINE { total = total + sum[i + 1]; });
+    store(constant<0>{}, harmonic<C>{total, C{}});
+    unroll<pairs>([&](auto i) QVX_INLINE {
+      constexpr constant<i + 1> k;
+      C re = first;
+      unroll<pairs>([&](auto j)
+                        QVX_INLINE { re = re + sum[j + 1] * constant_root(k * (j + 1), N).re; });
+      store(k, harmonic<C>{re, sines(k)});
     });
-    store(constant<k + 1>{}, z);
-  });
+  } else {
+    // With q^2 = -1 modulo N, harmonic q k has the cosines of harmonic k, but those of the values n
+    // and q n exchanged. Sums and differences of such values need half as many products.
+    constexpr auto other = [](int n) {
+      const int q = power(generator(N), N / 4, N);
+      return std::min(q * n % N, N - q * n % N);
+    };
+    const auto each = [&](auto body) QVX_INLINE {
+      unroll<pairs>([&](auto i) QVX_INLINE {
+        constexpr int n = i + 1;
+        if constexpr (n < other(n)) body(constant<n>{}, constant<other(n)>{});
+      });
+    };
+    each([&](auto n, auto qn) QVX_INLINE {
+      const C a = sum[n], b = sum[qn];
+      sum[n] = a + b;
+      sum[qn] = a - b;
+      total = total + sum[n];
+    });
+    store(constant<0>{}, harmonic<C>{total, C{}});
+    each([&](auto k, auto qk) QVX_INLINE {
+      C even = first, odd{};
+      each([&](auto n, auto qn) QVX_INLINE {
+        constexpr double a = constant_root(k * n, N).re, b = constant_root(k * qn, N).re;
+        const C product = sum[qn] * ((a - b) / 2);
+        even = even + sum[n] * ((a + b) / 2);
+        odd = n == 1 ? product : odd + product;
+      });
+      store(k, harmonic<C>{even + odd, sines(k)});
+      store(qk, harmonic<C>{even - odd, sines(qk)});
+    });
+  }
 }
 
 // Lengths without large primes.
