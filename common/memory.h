@@ -26,6 +26,13 @@ struct lasting_memory {
   static void give_back(void* block) { qvx_serv_free(block); }
 };
 
+// The elements of an array with these dimensions. If their number doesn't fit it is negative, and a
+// buffer refuses it.
+template <class... Lengths>
+i64 elements(i64 count, Lengths... lengths) {
+  return (__builtin_mul_overflow(count, lengths, &count) || ...) ? -1 : count;
+}
+
 // An array from the core's memory, not initialised. It is null when the request was refused, and
 // only then: at least one element is asked for. Counts whose bytes don't fit 64 bits are refused
 // here, negative ones too: they are products that have overflowed.

@@ -103,7 +103,7 @@ status multiply_by_rows(const operand<T, I>& a, const operand<T, I>& b, result<T
     pointers[row + 1] = I(entries);
   }
   lasting<I> indices(entries);
-  lasting<T> values(entries * a.size * a.size);
+  lasting<T> values(elements(entries, a.size, a.size));
   if (!indices || !values) return sparse::no_memory;
   answer = each_row_with_map(a.rows, b.cols, [&](I row, I* map) {
     fill(row, map, values.get(), indices.get(), pointers.get());

@@ -53,7 +53,7 @@ status to_bsr(const sparse_matrix_handle<I>& a, I size, bool by_rows, std::uint3
   csr_form<T, I> from(a);
   const status answer = to_csr(a, operation, true, from);
   if (answer != success) return answer;
-  const i64 values_each = i64(size) * size;
+  const i64 values_each = elements(size, size);
   lasting<I> pointers(i64(from.rows / size) + 1);
   if (!pointers) return no_memory;
   spblas::block_matrix<T, I> to{
@@ -61,7 +61,7 @@ status to_bsr(const sparse_matrix_handle<I>& a, I size, bool by_rows, std::uint3
   if (csr_to_bsr(from.matrix, from.rows, to, wanted::count) != 0) return no_memory;
   const i64 blocks = pointers[0];
   lasting<I> indices(blocks);
-  lasting<T> values(blocks * values_each);
+  lasting<T> values(elements(blocks, values_each));
   if (!indices || !values) return no_memory;
   to.indices = indices.get();
   to.values = values.get();
@@ -81,7 +81,7 @@ status move_blocks(const sparse_matrix_handle<I>& a, bool by_rows, std::uint32_t
   const I rows = turned ? a.cols : a.rows, cols = turned ? a.rows : a.cols;
   const i64 size = from.block_size, blocks = stored_count(a);
   lasting<I> pointers(i64(rows) + 1), indices(blocks);
-  lasting<T> values(blocks * size * size);
+  lasting<T> values(elements(blocks, size, size));
   if (!pointers || !indices || !values) return no_memory;
   const spblas::compressed<T, I> to{values.get(), indices.get(), pointers.get(), I(a.index_base)};
 

@@ -158,7 +158,7 @@ status bsr_nt_sv_noopt(I num_block_rows, I block_size, I block_layout, T alpha, 
                        const I* col_indx, const I* rows_start, const I* rows_end, const T* x, T* y,
                        std::uint32_t diag_type, I index_base, char fill_char) {
   const i64 rows = num_block_rows, order = block_size;
-  const lasting<T> block(order * order);
+  const lasting<T> block(elements(order, order));
   const lasting<i64> pivots(order);
   if (!block || !pivots) return no_memory;
   const spblas::block_rows<T, I> a{values,     col_indx,   rows_start,        rows_end,
