@@ -12,23 +12,24 @@ namespace qvx::sparse {
 
 // visit(index, position), counted from 0, for each entry or block of a line.
 template <class I, class Visit>
-void each_in_line(const sparse_matrix_handle<I>& a, I line, Visit&& visit) {
+QVX_INLINE inline void each_in_line(const sparse_matrix_handle<I>& a, I line, Visit&& visit) {
   const auto& lines = lines_of(a);
   const I base = I(a.index_base);
-  for (i64 k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
-    visit(I(lines.col_indx[k] - base), k);
+  const I* const indices = lines.col_indx;
+  const i64 end = lines.rows_end[line] - base;  // read once, whatever a visit writes
+  for (i64 k = lines.rows_start[line] - base; k < end; k++) visit(I(indices[k] - base), k);
 }
 
 // visit(line, index, position) for each entry or block as it is stored.
 template <class I, class Visit>
-void each_stored(const sparse_matrix_handle<I>& a, Visit&& visit) {
+QVX_INLINE inline void each_stored(const sparse_matrix_handle<I>& a, Visit&& visit) {
   for (I line = 0; line < line_count(a); line++)
     each_in_line(a, line, [&](I index, i64 k) { visit(line, index, k); });
 }
 
 // The same for each value, also for those of blocks.
 template <class I, class Visit>
-void each_entry(const sparse_matrix_handle<I>& a, Visit&& visit) {
+QVX_INLINE inline void each_entry(const sparse_matrix_handle<I>& a, Visit&& visit) {
   if (a.format != bsr) return each_stored(a, visit);
   const auto& lines = lines_of(a);
   const I size = lines.block_size;

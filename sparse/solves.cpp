@@ -39,10 +39,11 @@ lu_factors<T> factors_of(const sparse_diag_factors<T>& all, i64 row, i64 order) 
   return {all.diag_lu + row * order * order, all.diag_ipiv + row * order, order};
 }
 
+// y := (alpha*x - sum) / d, without a way through memory: the next row waits for it.
 template <class T>
-T quotient(T x, T d) {
-  store<1>(&x, pivot<T>(d).divide(load<1>(&x), 1));
-  return x;
+void finish_row(T alpha, const T* x, pack<T> sum, bool unit, T d, T* y) {
+  const pack<T> rest = factor<T>(alpha) * load<1>(x) - sum;
+  store<1>(y, unit ? rest : pivot<T>(d).divide(rest, 1));
 }
 
 template <bool Lower>
@@ -57,10 +58,9 @@ struct triangle {
                         Lower ? diagonal_bound : far_bound, col_indx, row, index_base);
     const I begin = 0, end = I(std::max<i64>(at.end - at.begin, 0));
     const spblas::csr_rows<T, I> entries(values + at.begin, col_indx + at.begin, &begin, &end, 0);
-    T sum;
-    store<1>(&sum, total(false, spblas::csr::sum_row<diagonals{}>(entries, 0, y - index_base)));
-    const T rest = alpha * x[row] - sum;
-    y[row] = unit_diag ? rest : quotient(rest, at.diagonal < 0 ? T(0) : values[at.diagonal]);
+    const auto sum = spblas::csr::sum_row<diagonals{}>(entries, 0, y - index_base);
+    finish_row(alpha, x + row, total(false, sum), unit_diag != 0,
+               at.diagonal < 0 ? T(0) : values[at.diagonal], y + row);
     return success;
   }
 
@@ -103,8 +103,8 @@ template <bool Conjugate, class T, class I>
 status solve_diagonal_row(I unit_diag, I row, T alpha, const T* values, const I* col_indx,
                           const I* diag_pos, const T* x, T* y, I index_base) {
   const i64 at = diag_pos[row] - index_base;
-  const T rest = alpha * x[row], d = col_indx[at] == row + index_base ? values[at] : T(0);
-  y[row] = unit_diag ? rest : quotient(rest, conj<Conjugate>(d));
+  const T d = col_indx[at] == row + index_base ? values[at] : T(0);
+  finish_row(alpha, x + row, pack<T>(), unit_diag != 0, conj<Conjugate>(d), y + row);
   return success;
 }
 template <class T, class I>
