@@ -94,6 +94,10 @@ QVX_INLINE inline void with_known_size(i64 size, const Body& body) {
       return body(constant<3>());
     case 4:
       return body(constant<4>());
+    case 5:
+      return body(constant<5>());
+    case 6:
+      return body(constant<6>());
     default:
       return body(size);
   }
