@@ -241,13 +241,17 @@ template <int N, int M, class T, class Vector>
 QVX_INLINE inline void update_columns(i64 rows, const columns<N, contiguous<T>>& a,
                                       const columns<M, Vector>& x, const factor<T> (&t)[N][M]) {
   const auto update_rows = [&]<bool Aligned>() QVX_INLINE {
-    for_rows<1>(a, 0, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
-      multiplicand<T> values[M];
-      unroll<M>([&](auto v) QVX_INLINE {
-        values[v] = multiplicand<T>(x.column[v].template load<Count>(i));
+    constexpr int together = std::max(1, 4 / N);
+    for_rows<together>(a, 0, rows, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
+      unroll<Packs>([&](auto p) QVX_INLINE {
+        const i64 i = first + p * Count;
+        multiplicand<T> values[M];
+        unroll<M>([&](auto v) QVX_INLINE {
+          values[v] = multiplicand<T>(x.column[v].template load<Count>(i));
+        });
+        unroll<N>([&](auto c)
+                      QVX_INLINE { update<Count, Aligned>(a.column[c].start + i, values, t[c]); });
       });
-      unroll<N>([&](auto c)
-                    QVX_INLINE { update<Count, Aligned>(a.column[c].start + i, values, t[c]); });
     });
   };
   // It makes groups of complex columns a tenth faster.

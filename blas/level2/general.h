@@ -40,7 +40,14 @@ void add_matrix_times_vector(i64 m, i64 n, const std::type_identity_t<scalar<T>>
       [&](auto y) QVX_INLINE {
         for_columns<together>(0, n, [&]<int N>(i64 j) QVX_INLINE {
           T t[N];
-          for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
+          if constexpr (is_complex<T>)
+            alpha.with_packs(false, [&](const auto& scaled) QVX_INLINE {
+              constexpr int count = std::min(N, width<T>);
+              for (int c = 0; c < N; c += count)
+                store<count>(t + c, scaled(x.template load<count>(j + c)));
+            });
+          else
+            for (int c = 0; c < N; c++) t[c] = alpha * x[j + c];
           add_group(a, j, 0, m, t, y);
         });
       },
@@ -58,8 +65,15 @@ void add_transpose_times_vector(i64 m, i64 n, const std::type_identity_t<scalar<
           for_columns<together>(0, n, [&]<int N>(i64 j) QVX_INLINE {
             T s[N];
             dot_group(a, j, 0, m, x, conjugate, s);
-            for (int c = 0; c < N; c++)
-              y.template store<1>(j + c, y.template load<1>(j + c) + scaled(load<1>(&s[c])));
+            with_vectors(
+                [&](auto own) QVX_INLINE {
+                  constexpr int count = is_complex<T> ? 1 : std::min(N, width<T>);
+                  for (int c = 0; c < N; c += count) {
+                    const pack<T> terms = scaled(load<count>(s + c));
+                    own.template store<count>(c, own.template load<count>(c) + terms);
+                  }
+                },
+                y.from(j));
           });
         },
         x);
