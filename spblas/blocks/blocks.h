@@ -146,6 +146,19 @@ struct block_rows {
     return first <= last ? range{first - base, last - base + 1} : range{};
   }
 
+  // Whether the rows from first on, `last` excluded, have more blocks than a cache holds.
+  bool is_large(i64 first, i64 last) const {
+    return (end(last - 1) - begin(first)) * order * order > i64((8 << 20) / sizeof(T));
+  }
+
+  // Asks for as much as a block, a little behind this one. Whoever goes over the blocks with a few
+  // of their rows at a time leaves gaps, and the processor doesn't see what comes.
+  QVX_INLINE void fetch_ahead(i64 position) const {
+    const char* const ahead = reinterpret_cast<const char*>(block(position).data) + 8192;
+    for (i64 k = 0; k < order * order * i64(sizeof(T)); k += 64)
+      _mm_prefetch(ahead + k, _MM_HINT_T0);
+  }
+
   // The first `rows` rows and their blocks.
   i64 count_steps(i64 rows) const {
     i64 count = rows;

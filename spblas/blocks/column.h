@@ -100,14 +100,13 @@ template <bool ByRows, class T, class I, class Order>
                                            diagonals which, bool conjugate, T alpha, const T* x,
                                            T* y) {
   const multiplier<T> by_alpha(alpha);
+  const bool large = first < last && a.is_large(first, last);
+  const i64 size = a.order * a.order;
   i64 i = first;
   if constexpr (!ByRows && !std::is_same_v<Order, i64>)
-    if constexpr (int(Order{}) <= width<T>) {
+    if constexpr (int(Order{}) <= width<T>)
       // From memory two rows in turn come later than one after the other.
-      constexpr i64 cached = (8 << 20) / (sizeof(T) * Order{} * Order{});
-      const bool in_turn =
-          which.all() && first < last && a.end(last - 1) - a.begin(first) <= cached;
-      for (; in_turn && i + 2 <= last; i += 2) {
+      for (; !large && which.all() && i + 2 <= last; i += 2) {
         strip<int(Order{}), true, T> sums[2];
         const bool both = a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE {
           sums[r].add(a.block(p).data, a.order, a.order, x + (j - a.base) * a.order);
@@ -117,13 +116,13 @@ template <bool ByRows, class T, class I, class Order>
             sums[r].add_to(y + (i + r) * a.order, conjugate, by_alpha);
         });
       }
-    }
   for (; i < last; i++)
     in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       strip<Rows, !ByRows, T> sums;
       const T* const lines = a.values + (ByRows ? row * a.order : row);
       const bool any = a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
-        sums.add(lines + p * a.order * a.order, a.order, a.order, x + (j - a.base) * a.order);
+        if (std::is_same_v<Order, i64> && large && row == 0) a.fetch_ahead(p);
+        sums.add(lines + p * size, a.order, a.order, x + (j - a.base) * a.order);
       });
       if (any) sums.add_to(y + i * a.order + row, conjugate, by_alpha);
     });

@@ -24,6 +24,8 @@ struct triangular_system {
 template <bool ByRows, class T, class I, class Order>
 void solve_column(block_rows<T, I, Order> a, i64 rows, bool lower, bool unit, T* x) {
   const T* const at_columns = x - a.base * a.order;
+  const bool large = a.is_large(0, rows);
+  const i64 size = a.order * a.order;
   for (i64 k = 0; k < rows; k++) {
     const i64 i = lower ? k : rows - 1 - k;
     const i64 own_column = a.base + i;
@@ -34,8 +36,9 @@ void solve_column(block_rows<T, I, Order> a, i64 rows, bool lower, bool unit, T*
       const T* const lines = a.values + (ByRows ? row * a.order : row);
       for (i64 p = a.begin(i); p < a.end(i); p++) {
         const i64 j = a.columns[p];
+        if (std::is_same_v<Order, i64> && large && row == 0) a.fetch_ahead(p);
         if (lower ? j < own_column : j > own_column)
-          sums.add(lines + p * a.order * a.order, a.order, a.order, at_columns + j * a.order);
+          sums.add(lines + p * size, a.order, a.order, at_columns + j * a.order);
         else if (j == own_column && diagonal < 0)
           diagonal = p;
       }
