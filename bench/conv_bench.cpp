@@ -64,8 +64,10 @@ void measure_all() {
     measure<T>(conv::convolve, conv::direct, {16}, {10000}, step);
     measure<T>(conv::convolve, conv::direct, {7, 7}, {512, 512}, step);
   }
-  measure<T>(conv::correlate, conv::direct, {10000}, {7});
-  measure<T>(conv::correlate, conv::direct, {512, 512}, {7, 7});
+  for (const i32 n : {3, 7}) {
+    measure<T>(conv::correlate, conv::direct, {10000}, {n});
+    measure<T>(conv::correlate, conv::direct, {512, 512}, {n, n});
+  }
   measure<T>(conv::convolve, conv::direct, {100}, {100});
   measure<T>(conv::convolve, conv::by_fft, {1000}, {1000});
   measure<T>(conv::convolve, conv::by_fft, {100000}, {1000});

@@ -23,12 +23,15 @@ class line {
     if constexpr (Order.dense)
       if (c_.step[0] == 1) {
         using group_sums = sums<W, 1, packs, width<W>>;
+        using many_sums = sums<W, 1, packs * groups, width<W>>;
         const span all_x = c_.whole_x(0), all_y = c_.whole_y(0);
         while (m + 4 <= count)
           if (m >= all_x.begin && m + 4 * groups <= all_x.end)
-            m = with_all_x<sums<W, 1, packs * groups, width<W>>>(from(m, 0), {m, all_x.end});
+            m = with_all_x<many_sums>(from(m, 0), {m, all_x.end});
           else if (m >= all_y.begin && m + 4 <= all_y.end && c_.y.length[0] > 3)
             m = with_all_y<group_sums>({m, all_y.end});
+          else if (m >= all_y.begin && m + 4 * groups <= all_y.end && c_.y.length[0] <= 3)
+            m = with_short_y<many_sums>({m, all_y.end});
           else
             m += group<group_sums>(m);
       }
@@ -96,6 +99,22 @@ class line {
       else
         group<Sums>(m);
       terms.x -= 4, z += 4 * stride;
+    }
+    return m;
+  }
+
+  // The same with up to three elements in y, which leave nothing in common.
+  template <class Sums>
+  i64 with_short_y(const span& range) const {
+    const i64 stride = c_.z.stride[0], last = Sums::size - 1;
+    mirrored<T> terms = {{c_.x.first - c_.lag(0, range.begin) - last, c_.y.first, 1, 1, 0}};
+    i64 m = range.begin;
+    for (; m + Sums::size <= range.end; m += Sums::size) {
+      Sums all;
+      all.template take<true>(terms, 0);
+      for (i64 t = 1; t < c_.y.length[0]; t++) all.take(terms, t);
+      all.store_to(at(m + last), -stride, 0);
+      terms.x -= Sums::size;
     }
     return m;
   }

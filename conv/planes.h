@@ -69,6 +69,7 @@ class planes {
     i64 m;
     span common, before[Rows], after[Rows];
     bool all_common;
+    bool sharing_y;  // each result uses all of y, which has less than eight columns
   };
 
   template <int Rows>
@@ -84,26 +85,40 @@ class planes {
       g.after[r] = {any ? last.end : own.end, own.end};
     }
     g.all_common = any && first.begin == last.begin && first.end == last.end;
+    const span all_y = c_.whole_y(1);
+    g.sharing_y = c_.x.rank == 2 && c_.step[1] == 1 && c_.y.length[0] < 8 && m >= all_y.begin &&
+                  m + Rows <= all_y.end;
     return g;
   }
 
   template <int Rows>
   void columns(const place& at, i64 m) const {
-    const row_group<Rows> group = group_at<Rows>(m);
-    const i64 count = c_.z.length[0];
+    row_group<Rows> group = group_at<Rows>(m);
+    if constexpr (!Order.dense) {
+      columns_of<products<T, false>>(at, group);
+    } else {
+      if (!x_is_longer()) return columns_of<products<T, true>>(at, group);
+      if constexpr (Rows == 4)
+        if (group.sharing_y && c_.y.length[1] <= 3) {
+          // No row of x counts for all four results, but each row of y does.
+          group.common = c_.overlap(1, m);
+          return columns_of<sharing<T>>(at, group);
+        }
+      columns_of<mirrored<T>>(at, group);
+    }
+  }
+
+  // Results that use all of the shorter operand go by in packs.
+  template <class Terms, int Rows>
+  void columns_of(const place& at, const row_group<Rows>& group) const {
+    const auto single = [&](i64 u) { results<Terms, sums<W, Rows, 1, 1>>(at, group, {u, u + 1}); };
     i64 u = 0;
     if constexpr (Order.dense)
       if (c_.step[0] == 1 || phases_) {
-        for (; u < whole_.begin; u++) single_column(at, group, u);
-        u = x_is_longer() ? packs_of_columns<mirrored<T>>(at, group, {u, whole_.end})
-                          : packs_of_columns<products<T, true>>(at, group, {u, whole_.end});
+        for (; u < whole_.begin; u++) single(u);
+        u = packs_of_columns<Terms>(at, group, {u, whole_.end});
       }
-    for (; u < count; u++) single_column(at, group, u);
-  }
-
-  template <int Rows>
-  void single_column(const place& at, const row_group<Rows>& group, i64 u) const {
-    results<products<T, Order.dense>, sums<W, Rows, 1, 1>>(at, group, {u, u + 1});
+    for (; u < c_.z.length[0]; u++) single(u);
   }
 
   template <class Terms, int Rows>
@@ -119,6 +134,9 @@ class planes {
     return results<Terms, sums<W, Rows, 1, width<W>>>(at, group, {u, range.end});
   }
 
+  // The order of a row of less than eight products.
+  static constexpr sum_rule narrow = Order.row.partials == 2 ? Order.row : in_turn;
+
   // Rows of products: the first one, how many there are, and the steps from one to the next.
   template <class Terms>
   struct block {
@@ -129,7 +147,7 @@ class planes {
     QVX_INLINE void add_to(Sums& total) const {
       Terms at = row;
       for (i64 i = rows; i > 0; i--) {
-        total.template add<in_turn>(at, columns);
+        total.template add<is_sharing<Terms> ? narrow : in_turn>(at, columns);
         at.x += x_step, at.y += y_step;
       }
     }
@@ -143,7 +161,10 @@ class planes {
     constexpr int size = Sums::size / Sums::rows;
     constexpr bool in_x = std::is_base_of_v<mirrored<T>, Terms>;
     const i64 stride = c_.z.stride[0], row = c_.z.stride[1];
-    const bool one_plane = c_.x.rank == 2 && group.all_common;
+    constexpr bool may_share_y = in_x && !is_sharing<Terms> && Sums::rows == 4;
+    const bool complete = is_sharing<Terms> || (c_.x.rank == 2 && group.all_common);
+    const bool ends_of_y = may_share_y && group.sharing_y && !complete;
+    const bool rest = !complete && !ends_of_y;
     place at = is_phased<Terms> ? in_phases(plane, range.begin) : moved(plane, 0, range.begin);
     at.z += group.m * row;
     if (in_x) at.x -= size - 1, at.z += (size - 1) * stride;
@@ -153,7 +174,9 @@ class planes {
     for (; u + size <= range.end; u += size) {
       Sums total;
       common.add_to(total);
-      if (!one_plane) total = with_rest(total, at, group, common);
+      if constexpr (may_share_y)
+        if (ends_of_y) add_ends_of_y<Terms>(total, at, group.m, common.columns);
+      if (rest) total = with_rest(total, at, group, common);
       total.store_to(at.z, in_x ? -stride : stride, row);
       if (in_x)
         common.row.x -= size, at.x -= size;
@@ -162,6 +185,32 @@ class planes {
       at.z += size * stride;
     }
     return u;
+  }
+
+  // Adds what four rows of results don't have in common when they share the rows of y: the first
+  // three and the last three of them.
+  template <class Terms, int Packs, int Count>
+  QVX_INLINE void add_ends_of_y(sums<W, 4, Packs, Count>& total, const place& at, i64 m,
+                                i64 columns) const {
+    using own_rows = std::conditional_t<is_phased<Terms>, by_phases<sharing<T>>, sharing<T>>;
+    // Row k of y, with what it meets for result r and those after it.
+    const auto row = [&](i64 k, i64 r) {
+      return row_at<own_rows>(at, k - c_.lag(1, m + r), m + r);
+    };
+    const i64 last = c_.y.length[1] - 3;
+    sums<W, 3, Packs, Count> before, after;
+    unroll<3>([&](auto k) QVX_INLINE {
+      before.template add<narrow>(row(k, 1), columns);
+      unroll<Packs>([&](auto p) QVX_INLINE { total.at[k + 1][p] += before.at[k][p]; });
+    });
+    // Result k has none of the rows before last + k.
+    unroll<3>([&](auto k) QVX_INLINE {
+      unroll<Packs>([&](auto p) QVX_INLINE { after.at[k][p] = pack<W>{}; });
+      after.template add<narrow>(row(last + k, 0), columns);
+    });
+    unroll<3>([&](auto r) QVX_INLINE {
+      unroll<Packs>([&](auto p) QVX_INLINE { total.at[r][p] += after.at[r][p]; });
+    });
   }
 
   // Adds the common rows of further planes, then all other rows.
@@ -213,7 +262,7 @@ class planes {
       return {row_at<typename Terms::plain>(at, i, m), phases_.places()};
     else
       return {at.x + i * x_row, at.y + (c_.lag(1, m) + i) * y_row, c_.x.stride[0], c_.y.stride[0],
-              c_.step[1] * y_row};
+              is_sharing<Terms> ? -x_row : c_.step[1] * y_row};
   }
 
   const correlation<T>& c_;

@@ -29,7 +29,21 @@ struct mirrored : products<T, true> {
   const T* neighbours(i64 t, i64) const { return this->x + t; }
 };
 
-// Either of them where the neighbours are stored by phases.
+// The same where neighbouring rows of results share y, too, and go back in x.
+template <class T>
+struct sharing : mirrored<T> {
+  using shares_y = void;
+  T one(i64 t, i64) const { return this->y[t]; }
+  i64 next_row() const { return this->row; }
+  const T* neighbours(i64 t, i64 r) const { return this->x + t + r * this->row; }
+};
+
+template <class Terms>
+inline constexpr bool is_sharing = requires {
+  typename Terms::shares_y;
+};
+
+// Any of them where the neighbours are stored by phases.
 template <class Terms>
 struct by_phases : Terms {
   using plain = Terms;
@@ -53,6 +67,14 @@ QVX_INLINE inline pack<W> load_as(const T* from) {
     return load<Count>(from);
   else
     return _mm_cvtps_pd(load<Count>(from));
+}
+
+// The elements of a pack in backward order.
+template <class T>
+pack<T> reversed(pack<T> v) {
+  if constexpr (width<T> == 4) return _mm_shuffle_ps(v, v, 0x1B);
+  if constexpr (width<T> == 2) return pack<T>(_mm_shuffle_pd(__m128d(v), __m128d(v), 1));
+  return v;
 }
 
 // Rows of packs, with `Count` results in each.
@@ -123,8 +145,11 @@ struct sums {
   QVX_INLINE void store_to(T* z, i64 stride, i64 row) const {
     each([&](auto r, auto p) QVX_INLINE {
       T* const first = z + r * row + p * Count * stride;
-      if constexpr (sizeof(T) == sizeof(W))
+      if constexpr (sizeof(T) == sizeof(W)) {
         if (stride == 1) return store<Count>(first, at[r][p]);
+        if (stride == -1 && Count == width<W>)
+          return store(first - (Count - 1), reversed<W>(at[r][p]));
+      }
       W values[width<W>];
       store(values, at[r][p]);
       for (int i = 0; i < Count; i++) first[i * stride] = T(values[i]);
