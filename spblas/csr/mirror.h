@@ -9,6 +9,7 @@ namespace qvx::spblas::csr {
 // y += alpha*op(A)*x for the rows from first on, `last` excluded.
 template <entry_roles roles, class T, class I>
 void mirror_product(csr_rows<T, I> a, i64 first, i64 last, T alpha, const T* x, T* y) {
+  constexpr diagonals beside = diagonals::triangle(roles.lower(), false);
   const bool large = a.is_large(first, last);
   for (i64 r = first; r < last; r++) {
     if (large) a.fetch_ahead(r);
@@ -16,12 +17,17 @@ void mirror_product(csr_rows<T, I> a, i64 first, i64 last, T alpha, const T* x, 
     const factor<T> mirrored = factor_for(roles.mirrored, t);
     row_sum<T> sum;
     const i64 end = a.end(r);
+#pragma GCC unroll 2  // so that the speed doesn't depend on the loop's place in the cache's lines
     for (i64 k = a.begin(r); k < end; k++) {
       const I column = a.columns[k];
       const T* const v = a.values + k;
-      if (!roles.which.has(column - r)) continue;
-      sum.add_one(v, x + column);
-      if (column != r) add_multiple(mirrored, *v, y[column]);
+      // Beside the diagonal an entry stands for two.
+      if (roles.which.all() ? column != r : beside.has(column - r)) [[likely]] {
+        sum.add_one(v, x + column);
+        add_multiple(mirrored, *v, y[column]);
+      } else if (column == r && roles.which.has(0)) {
+        sum.add_one(v, x + column);
+      }
     }
     pack<T> ax = joined(conjugates(roles.own), sum);
     if (roles.diagonal == role::one) ax += load<1>(x + r);
