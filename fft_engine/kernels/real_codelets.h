@@ -1,4 +1,4 @@
-// Whole real transforms of lengths up to 64 and of a few up to 256, many lines in one call, as
+// Whole real transforms of lengths up to 64 and of usual ones up to 256, many lines in one call, as
 // codelets.h has them for complex data.
 //
 // Source and destination are the same lines or don't overlap.

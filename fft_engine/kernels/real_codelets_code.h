@@ -271,8 +271,9 @@ void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 c
 
 template <int N, bool Forward, class R>
 constexpr real_codelet<R>* real_codelet_or_null() {
+  constexpr bool usual = N <= 144 && (N % 10 == 0 || N % 12 == 0 || N % 16 == 0);
   constexpr bool by_four = sizeof(R) == 4 && (N == 240 || N == 256);
-  if constexpr (N <= 64 || N == 100 || N == 128 || by_four)
+  if constexpr (N <= 64 || usual || by_four)
     return &run_real_codelet<N, Forward, R>;
   else
     return nullptr;
