@@ -168,6 +168,34 @@ TYPED_TEST(real_transforms, one_dimension) {
     }
 }
 
+// However many the threads get, also fewer than fill a register.
+TYPED_TEST(real_transforms, neighbouring_columns) {
+  for (i64 n = 1; n <= 70; n++) {
+    const transform_settings s = {.lengths = {n},
+                                  .in = {0, 7},
+                                  .out = {0, 7},
+                                  .count = 7,
+                                  .in_distance = 1,
+                                  .out_distance = 1,
+                                  .forward_scale = 0.5,
+                                  .backward_scale = 3};
+    check_both<TypeParam>(s);
+    const auto x = random_values<complex<TypeParam>>(7 * n + 7);
+    for (const bool forward : {true, false}) {
+      auto whole = x, shared = x;
+      for (auto* const result : {&whole, &shared}) {
+        core::threads() = {result == &whole ? 1 : 5, false};
+        transform d(precision_of<TypeParam>, dft::real_domain, s);
+        ASSERT_EQ(d.commit(), 0);
+        core::threads() = {};
+        auto input = x;
+        ASSERT_EQ(d.compute(forward, input.data(), result->data()), 0);
+      }
+      EXPECT_EQ(shared, whole) << n;
+    }
+  }
+}
+
 TYPED_TEST(real_transforms, half_spectrum_out_of_place) {
   const transform_settings table[] = {
       {.lengths = {12}, .in = {2, 3}, .out = {1, 2}},
