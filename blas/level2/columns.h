@@ -255,7 +255,7 @@ QVX_INLINE inline void update_columns(i64 rows, const columns<N, contiguous<T>>&
     });
   };
   // It makes groups of complex columns a tenth faster.
-  if constexpr (is_complex<T> && N >= 4)
+  if constexpr (is_complex<T>)
     if (std::all_of(a.column, a.column + N, [](auto c) { return is_aligned(c.start); }))
       return update_rows.template operator()<true>();
   update_rows.template operator()<false>();
