@@ -28,17 +28,22 @@ auto gathered(Term term) {
 
 // Adds the first terms to the running sums in turn, as many whole blocks of `Block` packs as
 // there are, and returns where it stopped. Additions that keep their order don't wait for each
-// other.
-template <int Block, class V, int Count, class Term>
-QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term) {
+// other. prefetch(i) precedes the block from i on.
+struct no_prefetch {
+  void operator()(i64) const {}
+};
+template <int Block, class V, int Count, class Term, class Prefetch = no_prefetch>
+QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term, Prefetch prefetch = {}) {
   constexpr i64 step = sizeof(V) / sizeof(sums[0][0]);
   i64 i = 0;
-  for (; i <= n - Block * step; i += Block * step)
+  for (; i <= n - Block * step; i += Block * step) {
+    prefetch(i);
 #pragma GCC unroll 16
     for (int k = 0; k < Block; k++) {
       sums[k % Count] += term(whole{}, i + k * step);
       asm volatile("" : "+x"(sums[k % Count]));
     }
+  }
   return i;
 }
 
@@ -112,8 +117,11 @@ template <class R>
 R dot(i64 n, const R* x, i64 incx, const R* y, i64 incy) {
   if (incx == 1 && incy == 1) {
     const auto term = [=](auto count, i64 i) { return load(count, x + i) * load(count, y + i); };
+    const auto prefetch = [=, distant = are_distant<R>(n)](i64 i) QVX_INLINE {
+      if (distant) prefetch_lines<4>(x + i), prefetch_lines<4>(y + i);
+    };
     pack<R> sums[4] = {};
-    return finish_sum<R>(sums, add_blocks<16>(sums, n, term), n, term);
+    return finish_sum<R>(sums, add_blocks<16>(sums, n, term, prefetch), n, term);
   }
   x = first_element(n, x, incx);
   y = first_element(n, y, incy);
@@ -137,6 +145,22 @@ inline double dot_in_double(double first, i64 n, const float* x, i64 incx, const
       first, n, gathered<double>([=](i64 i) { return double(x[i * incx]) * double(y[i * incy]); }));
 }
 
+// The products of two packs, each times the other as it lies and with its parts exchanged.
+template <class T, class V>
+QVX_INLINE inline void add_two_packs(V (&straight)[2], V (&crossed)[2], const T* x, const T* y) {
+  const auto u = load(whole{}, x), v = load(whole{}, y);
+  const auto next_u = load(whole{}, x + width<T>), next_v = load(whole{}, y + width<T>);
+  // The compiler's own order takes an eighth more time.
+  auto swapped = exchanged(u), next_swapped = exchanged(next_u);
+  asm volatile("" : "+x"(swapped), "+x"(next_swapped));
+  V a = u * v, b = swapped * v, c = next_u * next_v, d = next_swapped * next_v;
+  asm volatile("" : "+x"(a), "+x"(b), "+x"(c), "+x"(d));
+  straight[0] += a;
+  crossed[0] += b;
+  straight[1] += c;
+  crossed[1] += d;
+}
+
 // For complex vectors side by side. The products re*re and im*im, im*re and re*im stay apart until
 // the end.
 template <bool Conjugate, class T>
@@ -147,24 +171,19 @@ QVX_INLINE inline T dot_contiguous(i64 n, const T* x, const T* y) {
     straight[0] += u * v;
     crossed[0] += exchanged(u) * v;
   };
-  constexpr i64 block = is_double<T> ? 2 : 32;
+  constexpr i64 block = is_double<T> ? 2 : 32, size = width<T>;
   const i64 end = n / block * block;
   i64 i = 0;
+  if (are_distant<T>(n))
+    for (; i <= end - 16 * size; i += 16 * size) {
+      prefetch_lines<4>(x + i), prefetch_lines<4>(y + i);
 #pragma GCC unroll 2
-  for (; i < end; i += 2 * width<T>) {
-    const auto u = load(whole{}, x + i), v = load(whole{}, y + i);
-    const auto next_u = load(whole{}, x + i + width<T>), next_v = load(whole{}, y + i + width<T>);
-    // The compiler's own order takes an eighth more time.
-    auto swapped = exchanged(u), next_swapped = exchanged(next_u);
-    asm volatile("" : "+x"(swapped), "+x"(next_swapped));
-    pack<T> a = u * v, b = swapped * v, c = next_u * next_v, d = next_swapped * next_v;
-    asm volatile("" : "+x"(a), "+x"(b), "+x"(c), "+x"(d));
-    straight[0] += a;
-    crossed[0] += b;
-    straight[1] += c;
-    crossed[1] += d;
-  }
-  for (; i <= n - width<T>; i += width<T>) add(whole{}, i);
+      for (i64 k = i; k < i + 16 * size; k += 2 * size)
+        add_two_packs(straight, crossed, x + k, y + k);
+    }
+#pragma GCC unroll 2
+  for (; i < end; i += 2 * size) add_two_packs(straight, crossed, x + i, y + i);
+  for (; i <= n - size; i += size) add(whole{}, i);
   if (i < n) add(single{}, i);
 
   const auto sum = [](const pack<T>* sums) -> T {

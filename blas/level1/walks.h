@@ -11,14 +11,29 @@ T* first_element(i64 n, T* x, i64 incx) {
   return incx < 0 ? x + (1 - n) * incx : x;
 }
 
+// Whether two vectors outgrow the first cache. The processor foresees their lines only if the
+// addresses suit it, so it pays to ask for them ahead.
+template <class T>
+bool are_distant(i64 n) {
+  return n * sizeof(T) > 16384;
+}
+template <int Lines>
+QVX_INLINE inline void prefetch_lines(const void* address) {
+  for (int k = 0; k < Lines; k++)
+    _mm_prefetch(static_cast<const char*>(address) + 1024 + 64 * k, _MM_HINT_T0);
+}
+
 // step(count, x + i, y + i) for the whole packs between i and the end, most of them `Unrolled` at a
 // time. Returns where it stopped.
 template <int Unrolled, class T, class Count, class Step>
-QVX_INLINE inline i64 for_packs(i64 i, i64 end, auto* x, T* y, Count count, Step step) {
+QVX_INLINE inline i64 for_packs(i64 i, i64 end, auto* x, T* y, Count count, Step step,
+                                bool distant = false) {
   constexpr i64 block = Unrolled * width<T>;
-  for (; i <= end - block; i += block)
+  for (; i <= end - block; i += block) {
+    if (distant) prefetch_lines<2>(x + i), prefetch_lines<2>(y + i);
 #pragma GCC unroll 8
     for (i64 k = i; k < i + block; k += width<T>) step(count, x + k, y + k);
+  }
   for (; i <= end - width<T>; i += width<T>) step(count, x + i, y + i);
   return i;
 }
@@ -34,7 +49,7 @@ QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step 
     if (n >= 16 * width<T> && is_aligned(y + ahead)) {
       const i64 end = is_complex<T> ? n / width<T> * width<T> : n;
       for (; i < ahead; i++) step(apart{}, x + i, y + i);
-      i = for_packs<8>(i, end, x, y, aligned{}, step);
+      i = for_packs<8>(i, end, x, y, aligned{}, step, x != y && are_distant<T>(n));
       for (; i < end; i++) step(apart{}, x + i, y + i);
     } else {
       i = for_packs<4>(i, n, x, y, whole{}, step);
