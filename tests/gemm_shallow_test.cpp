@@ -43,7 +43,9 @@ TYPED_TEST(GemmShallow, RoundsByTheRule) {
             const auto b = stored<T>(letters[1], k, n, seed + 1, whole);
             const auto op_a = op(letters[0], a), op_b = op(letters[1], b);
             const T beta = seed % 3 == 0 ? T(0) : seed % 3 == 1 ? T(1) : other;
-            const auto before = stored<T>('N', m, n, 3, false);
+            // Without gaps a single row lies like a column.
+            const auto before =
+                seed / 2 % 2 ? stored<T>('N', m, n, 3, false) : random_matrix<T>(m, n, 3, false);
             guarded<T> c(beta == T(0) ? std::vector<T>(before.cells.size(), nan_value<T>())
                                       : before.cells);
             multiply(&letters[0], &letters[1], &m, &n, &k, &alpha, a.data(), &a.ld, b.data(), &b.ld,

@@ -13,6 +13,8 @@ void multiply_and_add(i64 m, i64 n, i64 k, const std::type_identity_t<scalar<T>>
   if (k < 1 || alpha == T(0)) return scale(shape::full, m, n, beta, c);
   if (k == 1) return multiply_rank_one(m, n, alpha, a, b, beta, c);
   if (k <= deepest_shallow) {
+    if (width<T> != 1 && m == 1 && n >= 8 && b.column == 1 && c.column == 1)  // It fills packs.
+      return multiply_and_add(n, 1, k, alpha, b.transposed(), a.transposed(), beta, c, apart);
     constexpr i64 most_rows = 4032 / sizeof(T);  // Not a page: its columns would collide.
     constexpr i64 few_rows = most_together<T, summation::onto_c>;
     const auto multiply =

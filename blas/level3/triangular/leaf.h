@@ -166,7 +166,7 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   const bool as_stored = !a.a.conjugate && a.scale == T(1);
   if (a.order >= 32 && as_stored && (a.a.row == 1 || a.a.row == -1)) {
     if (n == 1) return apply_few<Task, 1>(corners, a, b);
-    if (n == 2 && !std::is_same_v<T, cdouble>) return apply_few<Task, 2>(corners, a, b);
+    if (n == 2 && width<T> != 1) return apply_few<Task, 2>(corners, a, b);
   }
   constexpr int together = gemm::tile<T>::vectors;
   const auto apply = [&](const auto& strips) {
