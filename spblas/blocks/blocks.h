@@ -151,7 +151,7 @@ struct block_rows {
     return (end(last - 1) - begin(first)) * order * order > i64((8 << 20) / sizeof(T));
   }
 
-  // Asks for as much as a block, a little behind this one. Whoever goes over the blocks with a few
+  // Asks for as much as a block, a little further on. Whoever goes over the blocks with a few
   // of their rows at a time leaves gaps, and the processor doesn't see what comes.
   QVX_INLINE void fetch_ahead(i64 position) const {
     const char* const ahead = reinterpret_cast<const char*>(block(position).data) + 8192;

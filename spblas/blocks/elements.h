@@ -10,15 +10,13 @@ namespace qvx::spblas::blocks {
 template <bool Own, bool Mirrored, class T, class I>
 [[gnu::noinline]] void add_element_column(block_rows<T, I, constant<1>> a, i64 first, i64 last,
                                           entry_roles roles, T alpha, const T* x, T* y) {
-  const multiplier<T> own_alpha(negates(roles.own) ? -alpha : alpha),
-      mirrored_alpha(negates(roles.mirrored) ? -alpha : alpha);
+  const multiplier<T> own_alpha(negates(roles.own) ? -alpha : alpha);
+  const scalar<T> mirrored_alpha(negates(roles.mirrored) ? -alpha : alpha);
   const T* const at_columns = x - a.base;
   T* const to_columns = y - a.base;
   for (i64 i = first; i < last; i++) {
     row_sum<T> sum;
-    T scaled = 0;
-    if constexpr (Mirrored) store<1>(&scaled, mirrored_alpha * load<1>(x + i));
-    const factor<T> by_scaled(scaled, conjugates(roles.mirrored));
+    const factor<T> by_scaled(Mirrored ? mirrored_alpha * x[i] : T(0), conjugates(roles.mirrored));
     const bool any = a.each_block(i, roles.which, [&](i64 p, i64 j) QVX_INLINE {
       if constexpr (Own) sum.add_one(at_columns + j, a.values + p);
       if constexpr (Mirrored)
