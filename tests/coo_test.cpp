@@ -37,7 +37,7 @@ struct coo_arrays {
   }
 };
 
-// Two slices, one of one entry, and an empty one.
+// Two slices, one of one entry, and an empty one, of entries in order and in disorder.
 TYPED_TEST(Coo, SlicesOfAProductAddUp) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
@@ -46,20 +46,22 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
   const auto test = [&](const word& w, const std::string& name) {
     const I columns = w.kind() == 'g' ? 31 : n;
     const auto entries = random_entries<T>(w, n, columns);
-    const coo_arrays<T, I> a(w, entries);
     const auto x = random_values<T>(columns, 5, true), before = random_values<T>(n, 6, true);
-    guarded<T> y(before);
     const bool own_arrays = w.kind() == 't' || (w.kind() == 'g' && w.base() == 0);
-    const I cuts[] = {0, 1, 1, a.count / 2, a.count};
-    for (int s = 0; s < 4; s++) {
-      const I first = cuts[s] + 1, last = cuts[s + 1], count = last - cuts[s];
-      const I from = own_arrays ? cuts[s] : 0;
-      // The unit diagonal counts in every call: it is asked for in one only.
-      entry<signature::coo::mvout_par<T, I>>(name)(
-          &first, &last, s == 1 ? &n : &none, nullptr, &alpha, a.values.data() + from,
-          a.rows.data() + from, a.columns.data() + from, &count, x.data(), y.data());
+    for (const unsigned seed : {0, 1}) {
+      const coo_arrays<T, I> a(w, entries, seed);
+      guarded<T> y(before);
+      const I cuts[] = {0, 1, 1, a.count / 2, a.count};
+      for (int s = 0; s < 4; s++) {
+        const I first = cuts[s] + 1, last = cuts[s + 1], count = last - cuts[s];
+        const I from = own_arrays ? cuts[s] : 0;
+        // The unit diagonal counts in every call: it is asked for in one only.
+        entry<signature::coo::mvout_par<T, I>>(name)(
+            &first, &last, s == 1 ? &n : &none, nullptr, &alpha, a.values.data() + from,
+            a.rows.data() + from, a.columns.data() + from, &count, x.data(), y.data());
+      }
+      expect_equal(y, product(alpha, meaning_of(w, n, columns, entries), x, T(1), before));
     }
-    expect_equal(y, product(alpha, meaning_of(w, n, columns, entries), x, T(1), before));
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_par", test), is_complex<T> ? 52 : 22);
 

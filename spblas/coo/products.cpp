@@ -10,7 +10,11 @@ template <kernel_name name, class T, class I>
 void add_to_vector(coordinates<const T, const I> a, i64 begin, i64 end, const T* alpha, const T* x,
                    T* y) {
   constexpr entry_roles roles(name);
-  if (begin < end)
+  if (begin >= end) return;
+  if (!roles.which.all() && are_shuffled(a.rows + begin, a.columns + begin, end - begin))
+    add_shuffled_entries<name.mirrors(), T, I>(roles, a, begin, end, *alpha, x - a.base,
+                                               y - a.base);
+  else
     add_entries<1, name.mirrors(), T, I>(roles, a, begin, end, *alpha,
                                          dense_matrix<const T, false>(x, 0, a.base),
                                          dense_matrix<T, false>(y, 0, a.base));
