@@ -81,6 +81,25 @@ void transform_columns(const fft_dft_spec<R>& spec, const complex<R>* from, i64 
                      ends, work);
 }
 
+// Rows of neighbouring values. Out of place, those that the caches can't hold come in while the
+// ones before are done.
+template <class R>
+void transform_rows(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
+                    const fft_lines<R>& to, i64 count, bool backward, R scale, void* work) {
+  const i64 bytes = spec.served * i64(sizeof(complex<R>));
+  const bool ahead = from.re != to.re && bytes <= 1 << 15 && count * bytes > 1 << 23;
+  for (i64 t = 0; t < count; t++) {
+    const R* const source = from.re + t * from.distance;
+    R* const destination = to.re + t * to.distance;
+    for (i64 i = 0; ahead && i < bytes; i += 64) {
+      _mm_prefetch(reinterpret_cast<const char*>(source + from.distance) + i, _MM_HINT_T0);
+      _mm_prefetch(reinterpret_cast<const char*>(destination + to.distance) + i, _MM_HINT_T0);
+    }
+    fft_dft_row(spec, reinterpret_cast<const complex<R>*>(source),
+                reinterpret_cast<complex<R>*>(destination), backward, scale, work);
+  }
+}
+
 template <class R>
 void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_lines<R>& to,
          i64 count, bool backward, R scale, void* work) {
@@ -90,10 +109,7 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
   if (from.stride == 2 && to.stride == 2) {
     if (const auto codelet = codelet_of<R>(n))
       return codelet(from.re, 2, from.distance, to.re, 2, to.distance, count, !backward, scale);
-    for (i64 t = 0; t < count; t++)
-      fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.re + t * from.distance),
-                  reinterpret_cast<complex<R>*>(to.re + t * to.distance), backward, scale, work);
-    return;
+    return transform_rows(spec, from, to, count, backward, scale, work);
   }
   // A last vector that isn't full goes through a block, where its last column is repeated.
   constexpr i64 lanes = width<R>;
