@@ -11,8 +11,8 @@ namespace qvx::level2 {
 
 // With more diagonals it pays to take whole columns, a few at a time.
 template <class T>
-bool is_narrow(const band<const T>& a) {
-  return a.below + a.above <= 10;
+bool is_narrow(const band<const T>& a, i64 most = 10) {
+  return a.below + a.above <= most;
 }
 
 // The diagonals first..last of op(A), counted from the main one. Element (i, i + d) lies

@@ -138,7 +138,8 @@ void tbmv(const char* uplo, const char* trans, const char* diag, const i64* n, c
   const band<const T> matrix{a, *lda, *n, form.upper ? 0 : *k, form.upper ? *k : 0};
   const auto vector = vector_of(x, *n, *incx);
   if constexpr (!Solve)
-    if (is_narrow(matrix)) return multiply_by_narrow(form, *n, matrix, vector);
+    if (is_narrow(matrix, is_complex<T> ? 20 : 10))
+      return multiply_by_narrow(form, *n, matrix, vector);
   apply_triangle<Solve>(form, *n, matrix, vector);
 }
 
