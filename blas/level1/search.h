@@ -81,7 +81,7 @@ i64 find_best(i64 n, const T* x, i64 incx) {
   using R = real_of<T>;
   if (n < 1 || incx < 1) return 0;
   if (n == 1) return 1;
-  if (n < (incx == 1 ? 8 : 16)) {
+  if (n < (incx == 1 ? 8 : std::is_same_v<T, float> ? 24 : 16)) {
     R best = magnitude(x[0]);
     i64 position = 0;
     for (i64 i = 1; i < n; i++) {
