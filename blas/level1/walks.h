@@ -58,7 +58,7 @@ QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step 
   } else {
     x = first_element(n, x, incx);
     y = first_element(n, y, incy);
-#pragma GCC unroll 2
+#pragma GCC unroll 4
     for (; n >= 2; n -= 2, x += 2 * incx, y += 2 * incy) {
       step(isolated{}, x, y);
       step(isolated{}, x + incx, y + incy);
