@@ -18,17 +18,26 @@ QVX_INLINE inline pack<T> gather(const T* x, Stride stride) {
     return qvx::gather<Count>([=](int k) { return x + k * stride; });
 }
 
-// The vectors of the next steps. Rows whose elements are neighbours are read together and
-// transposed.
+// The vectors of the next steps. Rows of real numbers that are neighbours are read two steps at a
+// time.
 template <int Steps, class T, class Row, class Column>
 QVX_INLINE inline void load_steps(const T* x, Row row, Column column, pack<T> (&steps)[Steps]) {
   constexpr int size = width<T>;
-  if constexpr (std::is_same_v<Column, unit_stride> && size > 1 && Steps % size == 0) {
-    unroll<Steps / size>([&](auto block) QVX_INLINE {
-      pack<T> square[size];
-      unroll<size>([&](auto i) QVX_INLINE { square[i] = load(x + i * row + block * size); });
-      transpose<T>(square);
-      unroll<size>([&](auto i) QVX_INLINE { steps[block * size + i] = square[i]; });
+  constexpr bool pairs = std::is_same_v<Column, unit_stride> && Steps % 2 == 0;
+  if constexpr (pairs && std::is_same_v<T, float>) {
+    // Two elements of two rows come without a shuffle of their own.
+    const auto rows = [&](int i, int u) QVX_INLINE {
+      const T* const from = x + i * row + u;
+      return _mm_loadh_pi(load<2>(from), reinterpret_cast<const __m64*>(from + row));
+    };
+    unroll<Steps / 2>([&](auto pair) QVX_INLINE {
+      const pack<T> above = rows(0, 2 * pair), below = rows(2, 2 * pair);
+      steps[2 * pair] = even_places(above, below), steps[2 * pair + 1] = odd_places(above, below);
+    });
+  } else if constexpr (pairs && std::is_same_v<T, double>) {
+    unroll<Steps / 2>([&](auto pair) QVX_INLINE {
+      const pack<T> above = load(x + 2 * pair), below = load(x + row + 2 * pair);
+      steps[2 * pair] = even_places(above, below), steps[2 * pair + 1] = odd_places(above, below);
     });
   } else {
     unroll<Steps>([&](auto u) QVX_INLINE { steps[u] = gather<size>(x + u * column, row); });
