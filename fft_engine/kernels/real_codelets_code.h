@@ -250,6 +250,61 @@ QVX_INLINE inline void from_odd_spectrum(const real_lines<R>& x) {
                [&](auto k, complex_pack<R> value) QVX_INLINE { x.put_real((N - k) % N, value); });
 }
 
+// Short odd lengths and primes by definition. A cosine and a sine share a register, so the sums of
+//
+//   re X[k] = x[0] + sum of (x[n] + x[N-n]) c,   im X[k] = sum of (x[n] - x[N-n]) s,
+//
+// over n up to N / 2, with c + i s = exp(-2 pi i k n / N), cost half of those above.
+constexpr bool is_direct(int length) {
+  return length > 3 && length < 32 && (length <= 13 || first_factor(length) == 1);
+}
+
+template <int N, int K, class R>
+QVX_INLINE inline complex_pack<R> direct_sum(complex_pack<R> first,
+                                             const complex_pack<R> (&x)[N / 2]) {
+  unroll<N / 2>([&](auto i) QVX_INLINE {
+    constexpr cdouble w = constant_root(K * (i + 1), N);
+    first = first + complex_pack<R>{x[i].z * repeated<complex<R>>(R(w.re), R(w.im))};
+  });
+  return first;
+}
+
+template <int N, class R>
+QVX_INLINE inline void to_spectrum_directly(const real_lines<R>& x) {
+  const complex_pack<R> first = x.get_real(0);
+  complex_pack<R> pairs[N / 2], total = first;
+  unroll<N / 2>([&](auto i) QVX_INLINE {
+    const complex_pack<R> a = x.get_real(i + 1), b = x.get_real(N - 1 - i);
+    pairs[i] = real_parts(a, a) + conj(real_parts(b, b));
+    total = total + pairs[i];
+  });
+  if (x.perm)
+    x.put_real(0, total);
+  else
+    x.put(0, without_imaginary(total), x.scale);
+  unroll<N / 2>([&](auto i) QVX_INLINE {
+    constexpr int k = i + 1;
+    x.put(2 * k - x.perm, direct_sum<N, k>(first, pairs), x.scale);
+  });
+}
+template <int N, class R>
+QVX_INLINE inline void from_spectrum_directly(const real_lines<R>& x) {
+  const complex_pack<R> first = x.get_real(0);
+  complex_pack<R> values[N / 2], total = first;
+  unroll<N / 2>([&](auto i) QVX_INLINE {
+    const complex_pack<R> value = x.get(2 * i + 2 - x.perm);
+    values[i] = value + value;
+    total = total + values[i];
+  });
+  x.put_real(0, total);
+  unroll<N / 2>([&](auto i) QVX_INLINE {
+    constexpr int n = i + 1;
+    const complex_pack<R> sums = direct_sum<N, n>(first, values), exchanged{qvx::exchanged(sums.z)};
+    x.put_real(n, sums + exchanged);
+    x.put_real(N - n, sums - exchanged);
+  });
+}
+
 template <int N, bool Forward, class R>
 void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 count, bool perm,
                       R scale) {
@@ -262,6 +317,8 @@ void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 c
                           perm, repeated<R>(scale)};
     if constexpr (by_four)
       Forward ? to_spectrum_by_four<N>(x) : from_spectrum_by_four<N>(x);
+    else if constexpr (N % 2 && is_direct(N))
+      Forward ? to_spectrum_directly<N>(x) : from_spectrum_directly<N>(x);
     else if constexpr (N % 2)
       Forward ? to_odd_spectrum<N>(x) : from_odd_spectrum<N>(x);
     else
