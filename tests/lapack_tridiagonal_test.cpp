@@ -292,4 +292,14 @@ TYPED_TEST(LapackRealTridiagonal, StopsWithoutAPivot) {
   EXPECT_EQ(info, 0);
 }
 
+// A NaN isn't zero, and a zero below it changes places with it untested.
+TYPED_TEST(LapackRealTridiagonal, GoesOnWithNaN) {
+  using T = TypeParam;
+  const i64 n = 2, one = 1;
+  T dl[] = {0}, d[] = {std::numeric_limits<T>::quiet_NaN(), 1}, du[] = {1}, b[] = {1, 1};
+  i64 info = 7;
+  lapack<T, signature::gtsv<T>>("*gtsv_small")(&n, &one, dl, d, du, b, &n, &info);
+  EXPECT_EQ(info, 0);
+}
+
 }  // namespace
