@@ -69,7 +69,7 @@ QVX_INLINE inline void scal(i64 n, S alpha, T* x, i64 incx) {
 }
 
 template <class T>
-void copy(i64 n, const T* x, i64 incx, T* y, i64 incy) {
+QVX_INLINE inline void copy(i64 n, const T* x, i64 incx, T* y, i64 incy) {
   if (incx == 1 && incy == 1)
     std::copy_n(x, n, y);
   else
