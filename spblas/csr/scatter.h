@@ -17,6 +17,7 @@ void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool
     if (begin >= end && !unit) continue;
     const T t = alpha * x[r];
     const factor<T> by_t(t, conjugate);
+#pragma GCC unroll 4  // as in mirror.h
     for (i64 k = begin; k < end; k++) {
       const I column = a.columns[k];
       if (Which.has(column - r)) add_multiple(by_t, a.values[k], y[column]);

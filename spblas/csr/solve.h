@@ -90,11 +90,13 @@ class solving {
     i64 diagonal = at_.end - 1;
     while (diagonal >= at_.begin && at_.a.columns[diagonal] > at_.row) diagonal--;
     finish(diagonal);
+#pragma GCC unroll 4  // as in mirror.h
     for (i64 k = diagonal - !at_.uses(diagonal); k >= at_.begin; k--) subtract_from(k);
   }
   QVX_INLINE void upper_transposed() {
     const i64 diagonal = find_diagonal(at_.a, at_.row);
     finish(diagonal);
+#pragma GCC unroll 4
     for (i64 k = diagonal + !at_.uses(diagonal); k < at_.end; k++) subtract_from(k);
   }
 
