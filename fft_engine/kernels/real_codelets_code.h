@@ -130,7 +130,7 @@ QVX_INLINE inline void from_spectrum(const real_lines<R>& x) {
                    QVX_INLINE { x.put((h - k) % h * 2, value, x.scale); });
 }
 
-// In single precision a line whose length is a multiple of 4 fills registers alone, with the reals
+// In single precision a line of 8, 12, 16 or more reals fills registers alone, with the reals
 // 4 n to 4 n + 3. From their spectra F_j, j = 0 to 3, transforms of length 4 lead to that of x:
 //
 //   X[k + m N / 4] = sum over j of (-i)^(j m) w^(j k) F_j[k],   w = exp(-2 pi i / N).
@@ -308,7 +308,7 @@ QVX_INLINE inline void from_spectrum_directly(const real_lines<R>& x) {
 template <int N, bool Forward, class R>
 void run_real_codelet(const R* from, i64 distance, R* to, i64 to_distance, i64 count, bool perm,
                       R scale) {
-  constexpr bool by_four = sizeof(R) == 4 && N % 4 == 0;
+  constexpr bool by_four = sizeof(R) == 4 && N % 4 == 0 && N > 4;
   constexpr int lines = by_four ? 1 : width<complex<R>>;
   for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance) {
     const bool two = lines == 2 && count > 1;  // or a line fills the register alone
