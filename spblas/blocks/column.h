@@ -76,7 +76,7 @@ class strip {
         unroll<width<T>>([&](auto k) QVX_INLINE { sums_[i].add(v[k], split_factor<T>(x[k])); });
       } else {
         // The products change places, which saves spreading x.
-        unroll<width<T>>([&](auto r) QVX_INLINE { v[r] *= load(x); });
+        unroll<length(i)>([&](auto r) QVX_INLINE { v[r] *= load(x); });
         transpose<T>(v);
         unroll<width<T>>([&](auto k) QVX_INLINE { sums_[i].products += v[k]; });
       }
