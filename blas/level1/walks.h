@@ -11,11 +11,11 @@ T* first_element(i64 n, T* x, i64 incx) {
   return incx < 0 ? x + (1 - n) * incx : x;
 }
 
-// Whether two vectors outgrow the first cache. The processor foresees their lines only if the
-// addresses suit it, so it pays to ask for them ahead.
+// Whether two vectors lie in one of the larger caches. The processor foresees their lines only if
+// the addresses suit it, so it pays to ask for them ahead. From memory it only costs time.
 template <class T>
 bool are_distant(i64 n) {
-  return n * sizeof(T) > 16384;
+  return n * sizeof(T) > 16 << 10 && n * sizeof(T) <= 8 << 20;
 }
 template <int Lines>
 QVX_INLINE inline void prefetch_lines(const void* address) {
