@@ -13,9 +13,9 @@ QVX_INLINE inline void prefetch(const T* x, std::ptrdiff_t offset) {
   _mm_prefetch(reinterpret_cast<const char*>(place), _MM_HINT_T0);
 }
 
-// sums += A*B for the next steps of the depth, A's packs after `prepare`. The last pack begins
-// `back` rows earlier. Contiguous columns ask for those that come next, contiguous rows for what
-// they have two lines on.
+// sums += A*B for the next steps of the depth, A's packs after `prepare`. There is at least one;
+// the last one begins `back` rows earlier. Contiguous columns ask for those that come next,
+// contiguous rows for what they have two lines on.
 template <int Steps, int Columns, class T, class Row, class Column, class Prepare, class Sum>
 QVX_INLINE inline void add_steps(i64 packs, i64 back, const T* a, Row row, Column column,
                                  const Prepare& prepare, const matrix_view<const T>& b,
@@ -24,8 +24,7 @@ QVX_INLINE inline void add_steps(i64 packs, i64 back, const T* a, Row row, Colum
   split_factor<T> elements[Steps][Columns];
   for (int u = 0; u < Steps; u++)
     for (int j = 0; j < Columns; j++) elements[u][j] = split_factor<T>(*b.at(u, j));
-  for (i64 v = 0; v < packs; v++, a += width<T> * row) {
-    if (v == packs - 1) a -= back * row;
+  const auto add_pack = [&](i64 v) QVX_INLINE {
     if constexpr (Steps > 1 && std::is_same_v<Row, unit_stride>) {
       if (v % packs_in_line == 0)
         unroll<Steps>([&](auto u) QVX_INLINE { prefetch(a, (Steps + u) * column); });
@@ -39,7 +38,10 @@ QVX_INLINE inline void add_steps(i64 packs, i64 back, const T* a, Row row, Colum
       const pack<T> prepared = prepare(x[u]);
       unroll<Columns>([&](auto j) QVX_INLINE { sums[v][j].add(prepared, elements[u][j]); });
     });
-  }
+  };
+  for (i64 v = 0; v < packs - 1; v++, a += width<T> * row) add_pack(v);
+  a -= back * row;
+  add_pack(packs - 1);
 }
 
 // The rows fill at least a pack. The last one also holds rows before it, if they don't fill it.

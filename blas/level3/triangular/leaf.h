@@ -136,6 +136,7 @@ void apply_few(const packed_corners<T>& corners, const lower_triangle<T>& triang
       }
     };
     apply_corner<Task, rows>(corners.at(row), corners.unit, b, row, kept + row, 0, add_earlier);
+    if (left == 0) return;
     gemm::add_steps<rows, Sides>(
         left / height, 0, upwards ? a.at(order - 1, row) : a.at(next, row), unit_stride{}, a.column,
         [](pack<T> x) QVX_INLINE { return x; },
