@@ -89,14 +89,24 @@ QVX_INLINE inline void for_row_range(const Matrix& a, i64 j, i64 from, i64 to, W
     const i64 top = j - a.above, bottom = j + a.below + 1;  // column j's first row and its end
     const i64 common = top + N - 1;                         // the first row that all columns reach
     const i64 first = std::clamp(common, from, to), last = std::clamp(bottom, first, to);
-    // Above and below the common rows there are two triangles.
-    unroll<N - 1>([&](auto c) QVX_INLINE {
-      for (i64 i = std::max(from, top + c); i < std::min(first, bottom + c); i++) single(c, i);
-    });
+    // Above and below the common rows there are two triangles, unless something cuts them.
+    if (from <= top && common <= std::min(bottom, to))
+      unroll<N - 1>([&](auto row) QVX_INLINE {
+        unroll<row + 1>([&](auto c) QVX_INLINE { single(c, top + row); });
+      });
+    else
+      unroll<N - 1>([&](auto c) QVX_INLINE {
+        for (i64 i = std::max(from, top + c); i < std::min(first, bottom + c); i++) single(c, i);
+      });
     if (first < last) whole(first, last);
-    unroll<N - 1>([&](auto c) QVX_INLINE {
-      for (i64 i = last; i < std::min(to, bottom + c + 1); i++) single(c + 1, i);
-    });
+    if (std::max(from, common) <= bottom && bottom + N - 1 <= to)
+      unroll<N - 1>([&](auto row) QVX_INLINE {
+        unroll<N - 1 - row>([&](auto c) QVX_INLINE { single(row + 1 + c, bottom + row); });
+      });
+    else
+      unroll<N - 1>([&](auto c) QVX_INLINE {
+        for (i64 i = last; i < std::min(to, bottom + c + 1); i++) single(c + 1, i);
+      });
   } else {
     if (from < to) whole(from, to);
   }

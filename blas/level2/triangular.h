@@ -64,7 +64,11 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
               pack<T> own[N];
               for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
               T other[N];
-              if (form.transposed) {
+              if (!Solve && is_band<Matrix> && form.transposed && !form.unit) {
+                // Columns this short are best summed whole, with their diagonals.
+                dot_group(a, j, 0, n, x, form.conjugate, other, ascending);
+                for (int c = 0; c < N; c++) own[c] = load<1>(&other[c]);
+              } else if (form.transposed) {
                 dot_group(a, j, first, last, x, form.conjugate, other, ascending);
                 if constexpr (Solve)
                   for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
