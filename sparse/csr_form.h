@@ -3,10 +3,12 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <utility>
 
 #include "sparse/handle.h"
 #include "spblas/conversion/coo.h"
+#include "spblas/conversion/csc.h"
 
 namespace qvx::sparse {
 
@@ -40,6 +42,15 @@ QVX_INLINE inline void each_entry(const sparse_matrix_handle<I>& a, Visit&& visi
         const i64 first = block * size * size + i * down;
         for (I j = 0; j < size; j++) visit(line * size + i, index * size + j, first + j * right);
       });
+}
+
+// The lines as the conversions know them, if the end of each is where the next begins.
+template <class T, class I>
+std::optional<spblas::compressed<T, I>> as_compressed(const sparse_matrix_handle<I>& a) {
+  if (a.format != csr && a.format != csc) return {};
+  const auto& lines = lines_of(a);
+  if (lines.rows_end != lines.rows_start + 1) return {};
+  return {{static_cast<T*>(lines.values), lines.col_indx, lines.rows_start, I(a.index_base)}};
 }
 
 // How many entries or blocks there are.
@@ -80,12 +91,10 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
   to.rows = I(a.rows * size);
   to.cols = I(a.cols * size);
   const I rows = transposes(operation) ? to.cols : to.rows;
-  if (lends && a.format == csr && !transposes(operation)) {
-    const auto& lines = lines_of(a);
-    if (lines.rows_end == lines.rows_start + 1) {
-      to.matrix = {static_cast<T*>(lines.values), lines.col_indx, lines.rows_start, base};
-      return success;
-    }
+  const auto compressed = as_compressed<T>(a);
+  if (lends && compressed && a.format == csr && !transposes(operation)) {
+    to.matrix = *compressed;
+    return success;
   }
 
   const i64 count = stored_count(a) * size * size;
@@ -97,13 +106,16 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
   to.matrix = {to.values.get(), to.col_indx.get(), to.row_ptr.get(), base};
 
   using namespace spblas::conversion;
+  const bool across = transposes(operation) != (a.format == csc);
   if (a.format == coo) {
     const auto& entries = coordinates_of(a);
     spblas::coordinates<T, I> from{static_cast<T*>(entries.values), entries.row_indx,
                                    entries.col_indx, base};
     if (transposes(operation)) std::swap(from.rows, from.columns);
     coo_to_csr(from, to.matrix, rows, I(count), I(count), I(0), false);
-  } else if (transposes(operation) != (a.format == csc)) {
+  } else if (across && compressed) {
+    transpose(*compressed, line_count(a), to.matrix, rows, true);
+  } else if (across) {
     const auto by_index = [&](auto&& visit) {
       each_entry(a, [&](I line, I index, i64 k) { visit(index, line, k); });
     };

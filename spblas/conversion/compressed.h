@@ -71,13 +71,27 @@ bool place_by_blocks(compressed<T, I> to, I lines, const T* values, EachEntry ea
   return true;
 }
 
+// Whether entries come in no order, by a sample of neighbours: `line_of` has the line of each. In a
+// band they lie close together.
+template <class I>
+bool scattered(const I* line_of, i64 count, I lines) {
+  constexpr int samples = 1000;
+  int far = 0;
+  for (i64 k = 1; k < count; k += 1 + count / samples)
+    far += std::abs(i64(line_of[k]) - line_of[k - 1]) > lines / 64;
+  return far > samples / 4;
+}
+
 // Puts entries into lines whose pointers are set; those of a line keep their order. Without
-// `values` only indices are written.
+// `values` only indices are written. `line_of` has the entries' lines, if an array does.
 template <class T, class I, class EachEntry>
-void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each_entry) {
-  // The ends of a few lines stay in the cache, however long the lines are.
-  const bool beyond_cache =
-      lines >= 10000 && to.begin(lines) * i64(sizeof(T) + sizeof(I)) > 16 << 20;
+void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each_entry,
+                   const std::type_identity_t<I>* line_of = nullptr) {
+  // The ends of a few lines stay in the cache, however long the lines are, and so do those of the
+  // lines that a band is filling.
+  const i64 count = to.begin(lines);
+  const bool beyond_cache = lines >= 10000 && count * i64(sizeof(T) + sizeof(I)) > 16 << 20 &&
+                            (!line_of || scattered(line_of, count, lines));
   if (!beyond_cache || !place_by_blocks(to, lines, values, each_entry))
     each_entry([&](I line, I index, i64 k) {
       const i64 place = i64(to.pointers[line]++) - to.base;

@@ -40,10 +40,11 @@ I coo_to_csr(coordinates<T, I> coo, compressed<T, I> csr, I n, I count, I capaci
     std::copy_n(coo.values, count, csr.values);
     copy_shifted(coo.columns, count, csr.indices, I(csr.base - coo.base));
   } else {
-    place_entries(csr, n, coo.values, [=](auto&& visit) {
+    const auto each_entry = [=](auto&& visit) {
       for (i64 k = 0; k < count; k++)
         visit(I(coo.rows[k] - coo.base), I(coo.columns[k] - coo.base), k);
-    });
+    };
+    place_entries(csr, n, coo.values, each_entry, coo.rows);
   }
   for (I i = 0; sorted && fill != 2 && i < n; i++) sort_line(csr, i);
   return 0;

@@ -5,17 +5,23 @@
 
 namespace qvx::spblas::conversion {
 
-// Entries beyond the last line of the result are left out.
-template <class T, class I>
+// `crops` leaves out entries beyond the last line of the result.
+template <bool crops = false, class T, class I>
 void transpose(std::type_identity_t<compressed<const T, const I>> from, I from_lines,
                compressed<T, I> to, I to_lines, bool with_values) {
   const auto each_entry = [=](auto&& visit) {
     from.each_entry(from_lines, [&](I line, I index, i64 k) {
-      if (index < to_lines) visit(index, line, k);
+      if (!crops || index < to_lines) visit(index, line, k);
     });
   };
-  count_lines(to, to_lines, each_entry);
-  place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry);
+  count_lines(to, to_lines, [=](auto&& visit) {  // the lines of `from` don't matter yet
+    for (i64 k = from.begin(0), end = from.begin(from_lines); k < end; k++) {
+      const I index = from.indices[k] - from.base;
+      if (!crops || index < to_lines) visit(index, I(0), k);
+    }
+  });
+  place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry,
+                from.indices + from.begin(0));
 }
 
 // job: [0] 0 = to CSC; [1], [2] bases of CSR and CSC; [5] 0 = without values.
