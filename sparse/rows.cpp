@@ -40,7 +40,8 @@ void csrmultcsr_notr_row(I* position_map, I row_index, const void*, const void*,
   for (i64 q = a_rows_start[row_index] - a_base; q < a_rows_end[row_index] - a_base; q++) {
     const I k = a_cols[q] - a_base;
     const factor<T> a(a_values[q]);
-    for (i64 p = b_rows_start[k] - b_base; p < b_rows_end[k] - b_base; p++) {
+    const i64 b_end = b_rows_end[k] - b_base;  // read once, whatever is written
+    for (i64 p = b_rows_start[k] - b_base; p < b_end; p++) {
       const I column = b_cols[p] - b_base;
       I& position = position_map[column];
       if (position == 0) {
