@@ -19,6 +19,8 @@ lasting<X> duplicate(const X* from, i64 count) {
 // between them. The gaps are copied too.
 template <class I>
 i64 stretch(const sparse_bsr_block<I>& lines, i64 count, i64 base) {
+  const I* const pointers = lines.rows_start;
+  if (lines_adjoin(lines)) return pointers[0] < pointers[count] ? pointers[count] - base : 0;
   i64 end = base;
   for (i64 i = 0; i < count; i++)
     if (lines.rows_start[i] < lines.rows_end[i]) end = std::max<i64>(end, lines.rows_end[i]);
@@ -57,7 +59,7 @@ status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
 
   const auto& from = lines_of(*source);
   const i64 lines = line_count(*source), size = line_size(*source);
-  const bool shared = from.rows_end == from.rows_start + 1;
+  const bool shared = lines_adjoin(from);
   lasting<I> pointers(shared ? lines + 1 : 2 * lines);
   if (!pointers) return no_memory;
   const i64 entries = stretch(from, lines, source->index_base);

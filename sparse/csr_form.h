@@ -44,12 +44,11 @@ QVX_INLINE inline void each_entry(const sparse_matrix_handle<I>& a, Visit&& visi
       });
 }
 
-// The lines as the conversions know them, if the end of each is where the next begins.
+// The lines as the conversions know them, if they adjoin.
 template <class T, class I>
 std::optional<spblas::compressed<T, I>> as_compressed(const sparse_matrix_handle<I>& a) {
-  if (a.format != csr && a.format != csc) return {};
   const auto& lines = lines_of(a);
-  if (lines.rows_end != lines.rows_start + 1) return {};
+  if ((a.format != csr && a.format != csc) || !lines_adjoin(lines)) return {};
   return {{static_cast<T*>(lines.values), lines.col_indx, lines.rows_start, I(a.index_base)}};
 }
 
@@ -58,6 +57,7 @@ template <class I>
 i64 stored_count(const sparse_matrix_handle<I>& a) {
   if (a.format == coo) return a.nnz;
   const auto& lines = lines_of(a);
+  if (lines_adjoin(lines)) return i64(lines.rows_start[line_count(a)]) - lines.rows_start[0];
   i64 count = 0;
   for (I i = 0; i < line_count(a); i++)
     count += std::max<i64>(i64(lines.rows_end[i]) - lines.rows_start[i], 0);

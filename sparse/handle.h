@@ -42,6 +42,11 @@ template <class I>
 I line_count(const sparse_matrix_handle<I>& a) {
   return a.format == csc ? a.cols : a.rows;
 }
+// Whether one array has all pointers, so that each line ends where the next begins.
+template <class I>
+bool lines_adjoin(const sparse_bsr_block<I>& lines) {
+  return lines.rows_end == lines.rows_start + 1;
+}
 // Rows in a line.
 template <class I>
 i64 line_size(const sparse_matrix_handle<I>& a) {
