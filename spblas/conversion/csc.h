@@ -5,23 +5,18 @@
 
 namespace qvx::spblas::conversion {
 
-// `crops` leaves out entries beyond the last line of the result.
-template <bool crops = false, class T, class I>
+// Entries beyond the last line of the result are left out.
+template <class T, class I>
 void transpose(std::type_identity_t<compressed<const T, const I>> from, I from_lines,
                compressed<T, I> to, I to_lines, bool with_values) {
   const auto each_entry = [=](auto&& visit) {
     from.each_entry(from_lines, [&](I line, I index, i64 k) {
-      if (!crops || index < to_lines) visit(index, line, k);
+      if (index < to_lines) visit(index, line, k);
     });
   };
-  count_lines(to, to_lines, [=](auto&& visit) {  // the lines of `from` don't matter yet
-    for (i64 k = from.begin(0), end = from.begin(from_lines); k < end; k++) {
-      const I index = from.indices[k] - from.base;
-      if (!crops || index < to_lines) visit(index, I(0), k);
-    }
-  });
+  count_lines(to, to_lines, each_entry);
   place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry,
-                from.indices + from.begin(0));
+                from_lines > 0 ? from.indices + from.begin(0) : nullptr);
 }
 
 // job: [0] 0 = to CSC; [1], [2] bases of CSR and CSC; [5] 0 = without values.

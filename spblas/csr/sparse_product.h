@@ -40,7 +40,7 @@ struct transposed_copy {
     if (with_values) values = buffer<T>(count);
     status = !pointers || !indices ? -1 : with_values && !values ? -3 : 0;
     if (status) return;
-    conversion::transpose<true>(from, from_rows, matrix(), rows, with_values);
+    conversion::transpose(from, from_rows, matrix(), rows, with_values);
     if (with_values && conjugate)
       for (i64 k = 0; k < matrix().begin(rows); k++) values[k] = conj(values[k]);
   }
