@@ -111,11 +111,15 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
       return codelet(from.re, 2, from.distance, to.re, 2, to.distance, count, !backward, scale);
     return transform_rows(spec, from, to, count, backward, scale, work);
   }
+  const i64 row = from.stride / 2, to_row = to.stride / 2;
+  if (from.distance == 0)
+    return spec.row.strided()->run(source, row, destination, to_row, backward, scale,
+                                   aligned<complex<R>>(work));
   // A last vector that isn't full goes through a block, where its last column is repeated.
   constexpr i64 lanes = width<R>;
   auto* const rest = aligned<planar<R>>(work);
   auto* const block = reinterpret_cast<complex<R>*>(rest + spec.columns.work_size());
-  const i64 row = from.stride / 2, to_row = to.stride / 2, full = count / lanes * lanes;
+  const i64 full = count / lanes * lanes;
   transform_columns(spec, source, row, destination, to_row, full / lanes, backward, scale, rest);
   if (full == count) return;
   for (i64 i = 0; i < n; i++)
@@ -168,6 +172,11 @@ bool fft_dft_takes_columns(const fft_dft_spec<R>& spec) {
 }
 
 template <class R>
+bool fft_dft_takes_strides(const fft_dft_spec<R>& spec) {
+  return spec.row.strided() != nullptr;
+}
+
+template <class R>
 i64 fft_dft_spec_line_size(const fft_dft_spec<R>& spec) {
   return spec.line_size;
 }
@@ -209,6 +218,7 @@ void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t
   template i64 fft_dft_spec_buffer_size(const fft_dft_spec<R>&);                              \
   template i64 fft_dft_spec_line_size(const fft_dft_spec<R>&);                                \
   template bool fft_dft_takes_columns(const fft_dft_spec<R>&);                                \
+  template bool fft_dft_takes_strides(const fft_dft_spec<R>&);                                \
   template void fft_dft_fwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, i64, R, \
                             void*);                                                           \
   template void fft_dft_bwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, i64, R, \

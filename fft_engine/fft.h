@@ -74,8 +74,13 @@ fft_lines<R> fft_values(R* re, R* im, i64 stride = 1, i64 distance = 0) {
 template <class R>
 bool fft_dft_takes_columns(const fft_dft_spec<R>& spec);
 
+// Whether a single line can be, whatever its stride is.
+template <class R>
+bool fft_dft_takes_strides(const fft_dft_spec<R>& spec);
+
 // `count` complex transforms of interleaved values, in rows (of neighbouring values) or in
-// neighbouring columns. Source and destination are the same or don't overlap.
+// neighbouring columns; or a single line of any stride, whose distances are 0. Source and
+// destination are the same or don't overlap.
 template <class R>
 void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
                  fft_lines<std::type_identity_t<R>> destination, i64 count,

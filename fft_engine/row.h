@@ -18,9 +18,12 @@ class row_transform {
   // Whether the length is one that it can do.
   explicit operator bool() const { return two_steps_ || twiddles_; }
 
+  // For values of any stride; null if the length isn't done in two steps.
+  const two_step_row<R>* strided() const { return two_steps_ ? &two_steps_ : nullptr; }
+
   void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const {
     if (two_steps_)
-      two_steps_.run(from, to, backward, scale, work);
+      two_steps_.run(from, 1, to, 1, backward, scale, work);
     else
       run_stages(from, to, backward, scale, work);
   }

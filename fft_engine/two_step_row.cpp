@@ -25,19 +25,24 @@ constexpr int first_negative(int factor) {
 }
 
 // Transforms the values i, i + rest, i + 2 rest, ... and leaves the results of each i in a row.
-template <int Factor, class R>
-void run_stage(const complex<R>* from, complex<R>* to, i64 rest, bool backward,
+template <int Factor, bool Neighbours, class R>
+void run_stage(const complex<R>* from, i64 stride, complex<R>* to, i64 rest, bool backward,
                const planar<R>* twiddles) {
   using C = complex_pack<R>;
   constexpr int negative = first_negative(Factor);
   const sign_change<complex<R>> signs(true, !backward);  // of i z, or of -i z
-  legs<Factor> leg(rest * sizeof(complex<R>));
+  const i64 step = Neighbours ? sizeof(complex<R>) : stride * sizeof(complex<R>);
+  legs<Factor> leg(rest * step);
+  const auto value = [&](const char* place) QVX_INLINE -> C {
+    if constexpr (Neighbours) return load_at<R>(place);
+    return load_lines(reinterpret_cast<const R*>(place), reinterpret_cast<const R*>(place + step));
+  };
   overlapping_packs<R>(rest, [&](i64 i) QVX_INLINE {
-    const auto in = leg.from(from + i);
+    const auto in = leg.from(reinterpret_cast<const char*>(from) + i * step);
     complex<R>* const out = to + i * Factor;
     const auto put = [&](auto k, pack<R> z)
                          QVX_INLINE { store_lines<R>(&out[k].re, &out[Factor + k].re, {z}); };
-    harmonics<Factor>([&](auto n) QVX_INLINE { return load_at<R>(leg.template at<n>(in)); },
+    harmonics<Factor>([&](auto n) QVX_INLINE { return value(leg.template at<n>(in)); },
                       [&](auto k, harmonic<C> z) QVX_INLINE {
                         constexpr int near = std::min<int>(k, Factor - k);
                         if constexpr (k == 0) {
@@ -59,10 +64,10 @@ void run_stage(const complex<R>* from, complex<R>* to, i64 rest, bool backward,
   });
 }
 
-template <int Factor, class R>
-constexpr auto stage_or_null() -> decltype(&run_stage<1, R>) {
+template <int Factor, bool Neighbours, class R>
+constexpr auto stage_or_null() -> decltype(&run_stage<1, Neighbours, R>) {
   if constexpr (has_step(Factor))
-    return &run_stage<Factor, R>;
+    return &run_stage<Factor, Neighbours, R>;
   else
     return nullptr;
 }
@@ -70,19 +75,20 @@ constexpr auto stage_or_null() -> decltype(&run_stage<1, R>) {
 }  // namespace
 
 template <class R>
-auto two_step_row<R>::stage_of(int factor) -> stage* {
+auto two_step_row<R>::stage_of(int factor, bool neighbours) -> stage* {
+  constexpr bool pairs = width<complex<R>> == 2;  // else neighbours gain nothing
   static constexpr auto routines = []<int... I>(std::integer_sequence<int, I...>) {
-    return std::array{stage_or_null<I, R>()...};
+    return std::array{std::array{stage_or_null<I, false, R>(), stage_or_null<I, pairs, R>()}...};
   }
   (std::make_integer_sequence<int, largest_step + 1>{});
-  return routines[std::size_t(factor)];
+  return routines[std::size_t(factor)][neighbours];
 }
 
 template <class R>
 bool two_step_row<R>::init(i64 length) {
   if (length > largest_step * longest_codelet || !has_harmonics(int(length))) return true;
   for (int factor = largest_step, least = 0; factor > 1; factor--) {
-    if (length % factor || !stage_of(factor) || !codelet_of<R>(length / factor)) continue;
+    if (length % factor || !stage_of(factor, true) || !codelet_of<R>(length / factor)) continue;
     if (sizeof(R) == 4 && !is_usual(length / factor)) continue;  // columns are neighbours
     // A line takes about as long as 16 additions before the first one.
     const int rest = int(length) / factor;
@@ -110,16 +116,17 @@ bool two_step_row<R>::init(i64 length) {
 }
 
 template <class R>
-void two_step_row<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
-                          complex<R>* work) const {
-  stage_of(factor_)(from, work, rest_, backward, twiddles_.get());
+void two_step_row<R>::run(const complex<R>* from, i64 stride, complex<R>* to, i64 to_stride,
+                          bool backward, R scale, complex<R>* work) const {
+  stage_of(factor_, stride == 1)(from, stride, work, rest_, backward, twiddles_.get());
   codelet<R>* const codelet = codelet_of<R>(rest_);
   const i64 row = 2 * factor_, half = first_negative(factor_);
-  codelet(&work->re, row, 2, &to->re, row, 2, half, !backward, scale);
+  const i64 to_row = row * to_stride, next = 2 * to_stride;
+  codelet(&work->re, row, 2, &to->re, to_row, next, half, !backward, scale);
   // Columns of negative frequencies have their first result in the last row and the others a row
   // higher: the order of the opposite direction, from the last row up.
-  codelet(&work[half].re, row, 2, &to[(rest_ - 1) * factor_ + half].re, -row, 2, factor_ - half,
-          backward, scale);
+  codelet(&work[half].re, row, 2, &to[((rest_ - 1) * factor_ + half) * to_stride].re, -to_row, next,
+          factor_ - half, backward, scale);
 }
 
 template class two_step_row<float>;

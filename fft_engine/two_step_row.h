@@ -1,5 +1,5 @@
-// One transform of neighbouring values in two steps (Cooley and Tukey): a stage takes a factor out
-// of the length, and a codelet does the columns that are left.
+// One transform in two steps (Cooley and Tukey): a stage takes a factor out of the length, and a
+// codelet does the columns that are left. The values may lie any stride apart.
 //
 // Results k and -k of the stage have conjugate twiddles, so a harmonic is turned as a whole.
 #pragma once
@@ -18,12 +18,13 @@ class two_step_row {
   explicit operator bool() const { return bool(twiddles_); }
 
   // Needs work memory for as many values.
-  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
+  void run(const complex<R>* from, i64 stride, complex<R>* to, i64 to_stride, bool backward,
+           R scale, complex<R>* work) const;
 
  private:
-  using stage = void(const complex<R>* from, complex<R>* to, i64 rest, bool backward,
+  using stage = void(const complex<R>* from, i64 stride, complex<R>* to, i64 rest, bool backward,
                      const planar<R>* twiddles);
-  static stage* stage_of(int factor);
+  static stage* stage_of(int factor, bool neighbours);
 
   int factor_ = 0, rest_ = 0;
   table<planar<R>> twiddles_;

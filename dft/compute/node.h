@@ -91,8 +91,8 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
   const R scale = node->*fields<R>::scale[Forward];
   const auto codelet = fft::codelet_of<R>(n);
   const bool alone = from.distance == 0 && to.distance == 0;
-  if (codelet && is_interleaved(from) && is_interleaved(to) &&
-      (alone || !is_crowded<R, Forward>(node))) {
+  const bool interleaved = is_interleaved(from) && is_interleaved(to);
+  if (codelet && interleaved && (alone || !is_crowded<R, Forward>(node))) {
     codelet(from.re, from.stride, from.distance, to.re, to.stride, to.distance, count, Forward,
             scale);
     return success;
@@ -105,6 +105,9 @@ std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
   };
   if (are_columns(from) && are_columns(to) && fft_dft_takes_columns(complex_spec<R>(node)))
     return engine(from, to, count);
+  if (alone && interleaved && fft_dft_takes_strides(complex_spec<R>(node)) &&
+      !is_crowded<R, Forward>(node))
+    return engine(from, to, 1);
   return through_rows(from, n, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
     return engine(pairs(x), pairs(y), lines);
   });
