@@ -26,12 +26,13 @@ auto gathered(Term term) {
   };
 }
 
-// Adds the first terms to the running sums in turn, as many whole blocks of `Block` packs as
-// there are, and returns where it stopped. Additions that keep their order don't wait for each
-// other. prefetch(i) precedes the block from i on.
 struct no_prefetch {
   void operator()(i64) const {}
 };
+
+// Adds the first terms to the running sums in turn, as many whole blocks of `Block` packs as
+// there are, and returns where it stopped. Additions that keep their order don't wait for each
+// other. prefetch(i) precedes the block from i on.
 template <int Block, class V, int Count, class Term, class Prefetch = no_prefetch>
 QVX_INLINE inline i64 add_blocks(V (&sums)[Count], i64 n, Term term, Prefetch prefetch = {}) {
   constexpr i64 step = sizeof(V) / sizeof(sums[0][0]);

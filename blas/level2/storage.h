@@ -179,9 +179,8 @@ struct panel {
 
 // Calls work<N>(j) for the columns first..last of a triangle, `Together` at once. What is left over
 // are the shortest columns: one at a time, or all in a smaller group.
-template <int Together = 4, bool SmallerGroups = false, class Matrix, class Work>
-QVX_INLINE inline void for_groups(const Matrix&, bool upper, bool ascending, i64 first, i64 last,
-                                  Work&& work) {
+template <int Together = 4, bool SmallerGroups = false, class Work>
+QVX_INLINE inline void for_groups(bool upper, bool ascending, i64 first, i64 last, Work&& work) {
   const i64 rest = (last - first) % Together;
   const i64 begin = upper ? first + rest : first, end = upper ? last : last - rest;
   for (const bool whole : {upper != ascending, upper == ascending})

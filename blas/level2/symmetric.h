@@ -41,7 +41,7 @@ void add_symmetric_times_vector(bool upper, i64 n, i64 first, i64 last, T alpha,
   constexpr int together = is_band<Matrix> && is_complex<T> ? 2 : 4;
   with_vectors(
       [&](auto x, auto y) QVX_INLINE {
-        for_groups<together>(a, upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
+        for_groups<together>(upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
           T t[N], s[N];
           pack<T> block[N];
           for (int c = 0; c < N; c++) store<1>(&t[c], scaled * x.template load<1>(j + c));

@@ -1,5 +1,5 @@
-// Products with triangular matrices and their solves, in place: x := op(A) * x, x := inv(op(A)) *
-// x.
+// Products with triangular matrices and their solves, in place:
+//   x := op(A) * x, x := inv(op(A)) * x
 //
 // The columns go by in groups. What lies outside a group's own triangle is one column kernel: it
 // adds the columns to the rest of x, or for the transposed forms it gives the group its sums. The
@@ -57,50 +57,49 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
   with_vectors(
       [&](auto x) QVX_INLINE {
         const bool lower = form.upper == form.transposed, ascending = lower == Solve;
-        for_groups<4, !is_band<Matrix>>(
-            a, form.upper, ascending, 0, n, [&]<int N>(i64 j) QVX_INLINE {
-              const i64 first = form.upper ? 0 : j + N, last = form.upper ? j : n;
-              const auto block = group<N>(a, j, j);
-              pack<T> own[N];
-              for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
-              T other[N];
-              if (!Solve && is_band<Matrix> && form.transposed && !form.unit) {
-                // Columns this short are best summed whole, with their diagonals.
-                dot_group(a, j, 0, n, x, form.conjugate, other, ascending);
-                for (int c = 0; c < N; c++) own[c] = load<1>(&other[c]);
-              } else if (form.transposed) {
-                dot_group(a, j, first, last, x, form.conjugate, other, ascending);
-                if constexpr (Solve)
-                  for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
-                // conj(D') * x = conj(D' * conj(x))
-                const auto conjugate = [&] {
-                  if (form.conjugate)
-                    for (pack<T>& value : own) value = conjugated<T>(value);
-                };
-                conjugate();
-                if (lower)
-                  apply_diagonal_block<Solve, true, true>(block, reach(a), form.unit, own);
-                else
-                  apply_diagonal_block<Solve, true, false>(block, reach(a), form.unit, own);
-                conjugate();
-                if constexpr (!Solve)
-                  for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
-              } else {
-                if constexpr (!Solve) {
-                  for (int c = 0; c < N; c++) store<1>(&other[c], own[c]);
-                  add_group(a, j, first, last, other, x, ascending);
-                }
-                if (lower)
-                  apply_diagonal_block<Solve, false, true>(block, reach(a), form.unit, own);
-                else
-                  apply_diagonal_block<Solve, false, false>(block, reach(a), form.unit, own);
-                if constexpr (Solve) {
-                  for (int c = 0; c < N; c++) store<1>(&other[c], -own[c]);
-                  add_group(a, j, first, last, other, x, ascending);
-                }
-              }
-              assign(x.from(j), own);
-            });
+        for_groups<4, !is_band<Matrix>>(form.upper, ascending, 0, n, [&]<int N>(i64 j) QVX_INLINE {
+          const i64 first = form.upper ? 0 : j + N, last = form.upper ? j : n;
+          const auto block = group<N>(a, j, j);
+          pack<T> own[N];
+          for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
+          T other[N];
+          if (!Solve && is_band<Matrix> && form.transposed && !form.unit) {
+            // Columns this short are best summed whole, with their diagonals.
+            dot_group(a, j, 0, n, x, form.conjugate, other, ascending);
+            for (int c = 0; c < N; c++) own[c] = load<1>(&other[c]);
+          } else if (form.transposed) {
+            dot_group(a, j, first, last, x, form.conjugate, other, ascending);
+            if constexpr (Solve)
+              for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
+            // conj(D') * x = conj(D' * conj(x))
+            const auto conjugate = [&] {
+              if (form.conjugate)
+                for (pack<T>& value : own) value = conjugated<T>(value);
+            };
+            conjugate();
+            if (lower)
+              apply_diagonal_block<Solve, true, true>(block, reach(a), form.unit, own);
+            else
+              apply_diagonal_block<Solve, true, false>(block, reach(a), form.unit, own);
+            conjugate();
+            if constexpr (!Solve)
+              for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
+          } else {
+            if constexpr (!Solve) {
+              for (int c = 0; c < N; c++) store<1>(&other[c], own[c]);
+              add_group(a, j, first, last, other, x, ascending);
+            }
+            if (lower)
+              apply_diagonal_block<Solve, false, true>(block, reach(a), form.unit, own);
+            else
+              apply_diagonal_block<Solve, false, false>(block, reach(a), form.unit, own);
+            if constexpr (Solve) {
+              for (int c = 0; c < N; c++) store<1>(&other[c], -own[c]);
+              add_group(a, j, first, last, other, x, ascending);
+            }
+          }
+          assign(x.from(j), own);
+        });
       },
       vector);
 }

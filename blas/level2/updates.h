@@ -93,7 +93,7 @@ QVX_INLINE inline void update_triangle(bool upper, i64 n, i64 first, i64 last, c
   const auto skipped = [&](i64 j) {
     return !AllColumns && std::all_of(x.column, x.column + M, [&](auto v) { return v[j] == T(0); });
   };
-  for_groups(a, upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
+  for_groups(upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
     for_active_columns<N>(j, skipped, update);
     if constexpr (Hermitian)
       for (i64 k = j; k < j + N; k++) a.column(k)[k].im = 0;
@@ -215,7 +215,7 @@ void syr2k_panel(const char* uplo, const char*, const i64* n, const i64* k, cons
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
   const full<T> matrix{c, *ldc, *columns_of_c};
-  for_groups(matrix, upper, true, wanted.first, wanted.last, [&]<int N>(i64 j) QVX_INLINE {
+  for_groups(upper, true, wanted.first, wanted.last, [&]<int N>(i64 j) QVX_INLINE {
     for (i64 l = 0; l < *k; l++) {
       const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};
       T t[N][2];
