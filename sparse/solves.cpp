@@ -152,7 +152,8 @@ status bsr_ntd_sm_ker(I block_row, I num_block_rows, I block_size, std::uint32_t
 }
 
 // The whole block triangle of a matrix that hasn't been analysed: its diagonal blocks are
-// factorised on the way. One that isn't stored is the identity, of several the last one counts.
+// factorised on the way. One that isn't stored is the identity, of several the last one counts. A
+// letter other than L and U leaves only these.
 template <class T, class I>
 status bsr_nt_sv_noopt(I num_block_rows, I block_size, I block_layout, T alpha, const T* values,
                        const I* col_indx, const I* rows_start, const I* rows_end, const T* x, T* y,
@@ -163,14 +164,14 @@ status bsr_nt_sv_noopt(I num_block_rows, I block_size, I block_layout, T alpha, 
   if (!block || !pivots) return no_memory;
   const spblas::block_rows<T, I> a{values,     col_indx,   rows_start,        rows_end,
                                    index_base, index_base, block_layout == 0, order};
-  const diagonals beside = fill_char == 'L' || fill_char == 'U'
-                               ? diagonals::triangle(fill_char == 'L', false)
-                               : diagonals{0, -1};
+  const diagonals beside = diagonals::triangle(fill_char == 'L', false);
   for (i64 step = 0; step < rows; step++) {
     const i64 row = fill_char == 'U' ? rows - 1 - step : step;
     T* const own = y + row * order;
     set_multiple(alpha, x + row * order, order, own);
-    add_products(a, row, row + 1, {beside, role::negative}, T(1), dense_operands<T>{y, 1, y, 1, 1});
+    if (fill_char == 'L' || fill_char == 'U')
+      add_products(a, row, row + 1, {beside, role::negative}, T(1),
+                   dense_operands<T>{y, 1, y, 1, 1});
 
     i64 diagonal = a.end(row) - 1;
     while (diagonal >= a.begin(row) && a.column(diagonal) != row) diagonal--;
