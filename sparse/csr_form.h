@@ -52,15 +52,15 @@ std::optional<spblas::compressed<T, I>> as_compressed(const sparse_matrix_handle
   return {{static_cast<T*>(lines.values), lines.col_indx, lines.rows_start, I(a.index_base)}};
 }
 
-// How many entries or blocks there are.
+// How many entries or blocks there are. A row can end before it begins.
 template <class I>
 i64 stored_count(const sparse_matrix_handle<I>& a) {
   if (a.format == coo) return a.nnz;
   const auto& lines = lines_of(a);
-  if (lines_adjoin(lines)) return i64(lines.rows_start[line_count(a)]) - lines.rows_start[0];
+  const auto between = [](i64 begin, i64 end) { return std::max<i64>(end - begin, 0); };
+  if (lines_adjoin(lines)) return between(lines.rows_start[0], lines.rows_start[line_count(a)]);
   i64 count = 0;
-  for (I i = 0; i < line_count(a); i++)
-    count += std::max<i64>(i64(lines.rows_end[i]) - lines.rows_start[i], 0);
+  for (I i = 0; i < line_count(a); i++) count += between(lines.rows_start[i], lines.rows_end[i]);
   return count;
 }
 

@@ -219,6 +219,20 @@ TEST(SparseHandleCopies, HaveRoomForEveryPointer) {
   core::refuse_requests(1, 0);
 }
 
+// The two arrays of pointers of a single row become neighbours in a copy.
+TEST(SparseHandleCopies, OfARowThatEndsBeforeItBegins) {
+  i32 begin = 1, end = 0;
+  sparse_csr_block<i32> arrays{0, 0, &begin, &end, nullptr, nullptr};
+  const sparse_matrix_handle<i32> source{
+      .format = sparse::csr, .rows = 1, .cols = 2, .arrays = &arrays};
+  sparse_matrix_handle<i32>*made = nullptr, *turned = nullptr;
+  ASSERT_EQ((routine_of<copy, i32>("copy")(&source, nullptr, &made)), sparse::success);
+  const owned_handle<i32> first(made);
+  EXPECT_EQ((routine_of<convert_csr, i32>("convert_csr")(made, sparse::transposed, &turned)),
+            sparse::success);
+  const owned_handle<i32> second(turned);
+}
+
 // Every place of the matrix is set once; those that aren't stored are refused.
 TYPED_TEST(SparseHandle, ValuesAreSetInPlace) {
   USE_TYPES;
