@@ -15,6 +15,16 @@
 #include "core/core.h"
 #include "qvx/complex.h"
 
+namespace qvx {
+
+// For GoogleTest, which finds it here.
+template <class R>
+void PrintTo(const complex<R>& z, std::ostream* out) {
+  *out << '(' << z.re << ", " << z.im << ')';
+}
+
+}  // namespace qvx
+
 namespace qvx::test {
 
 using core::entry;
