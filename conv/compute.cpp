@@ -8,13 +8,16 @@
 namespace qvx::conv {
 namespace {
 
-// Whether direct sums are about as fast as transforms. They keep small whole numbers exact, too.
+// Whether direct sums take less time than transforms, a point of which takes as long as so many
+// products. Those of planes go by the fastest.
 template <class T>
 bool is_short(const convolution<T>& c) {
-  i64 all = 1;
-  for (int d = 0; d < c.x.rank && all < 512; d++) all *= c.length(d);
-  const i64 few = c.x.rank == 1 || is_complex<T> ? 64 : 100;
-  return all < 512 || std::min({c.x.size(), c.y.size(), c.z.size()}) < few;
+  double products = 1, points = (is_complex<T> ? 16 : 40) * (c.x.rank == 2 ? 2.5 : 1);
+  for (int d = 0; d < c.x.rank; d++) {
+    products *= double(c.z.length[d]) * double(std::min(c.x.length[d], c.y.length[d]));
+    points *= double(c.cycle(d));
+  }
+  return products < points;
 }
 
 }  // namespace
@@ -36,9 +39,12 @@ i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z, 
     for (int d = 0; d < g.x.rank; d++) all.start[d] += g.x.length[d] - 1;
   }
   const convolution<T> c = {all};
+  if (mode == direct) return convolve_directly<T, W>(c);
+
+  // Direct sums keep small whole numbers exact, which short lines can rely on.
   const bool line = g.x.rank == 1;
-  if (mode == direct || ((line || mode == automatic) && is_short(c)))
-    return convolve_directly<T, W>(c);
+  const bool exact = line && (c.length(0) < 512 || std::min(g.x.length[0], g.y.length[0]) < 64);
+  if (exact || ((line || mode == automatic) && is_short(c))) return convolve_directly<T, W>(c);
   return line ? line_by_fft<T, W>(c, plans) : arrays_by_fft<T, W>(c);
 }
 
