@@ -38,12 +38,13 @@ i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z, 
     all.x = all.x.flipped();
     for (int d = 0; d < g.x.rank; d++) all.start[d] += g.x.length[d] - 1;
   }
-  const convolution<T> c = {all};
+  convolution<T> c = {all};
   if (mode == direct) return convolve_directly<T, W>(c);
 
   // Direct sums keep small whole numbers exact, which short lines can rely on.
   const bool line = g.x.rank == 1;
   const bool exact = line && (c.length(0) < 512 || std::min(g.x.length[0], g.y.length[0]) < 64);
+  c.trim();
   if (exact || ((line || mode == automatic) && is_short(c))) return convolve_directly<T, W>(c);
   return line ? line_by_fft<T, W>(c, plans) : arrays_by_fft<T, W>(c);
 }

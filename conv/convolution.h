@@ -20,6 +20,20 @@ struct convolution : operands<T> {
   i64 cycle(int d) const {
     return std::max({x.length[d], y.length[d], length(d) - start[d], last(d) + 1});
   }
+
+  // Leaves out the elements of x and y that count for no result. A window may need few of them.
+  void trim() {
+    for (int d = 0; d < x.rank; d++) {
+      const i64 first = start[d], end = last(d) + 1, nx = x.length[d], ny = y.length[d];
+      const auto keep = [&](array<const T>& all, i64 partners) {
+        const i64 begin = std::max<i64>(0, first - partners + 1);
+        all.first += begin * all.stride[d];
+        all.length[d] = std::min(all.length[d], end) - begin;
+        start[d] -= begin;
+      };
+      keep(x, ny), keep(y, nx);
+    }
+  }
 };
 
 }  // namespace qvx::conv

@@ -343,13 +343,14 @@ TEST_F(ConvTask, RefusedMemory) {
 }
 
 // With strides of 0 a few values stand for any number of them. No memory holds what has to be made
-// of these, also where its number of bytes is a small one modulo 2^64.
+// of these, also where its number of bytes is a small one modulo 2^64. The result uses all of them.
 TEST_F(ConvTask, MoreThanFitsAnyMemory) {
   const i32 n = 1 << 30;
-  const indices strides = {0, 0, 0};
+  const indices strides = {0, 0, 0}, start = {n - 1, n - 1, n - 1};
   for (const indices& lengths : {indices{n, n}, {n, n, n}})
     for (const i32 mode : {conv::direct, conv::by_fft}) {
       conv_task* const t = task(conv::convolve, mode, lengths, lengths, {1, 1, 1});
+      EXPECT_EQ(edittask(t, conv::start_setting, start.data()), 0);
       EXPECT_EQ(exec(t, x_.data(), strides.data(), y_.data(), strides.data(), z_.data(), nullptr),
                 -2001);
     }
