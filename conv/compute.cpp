@@ -31,15 +31,21 @@ i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z, 
                      {}};
   std::copy_n(g.start, g.x.rank, all.start);
   std::copy_n(g.step, g.x.rank, all.step);
-  if (mode == direct && !g.convolution) return correlate_directly<T, W>({all});
+  if (mode == direct)
+    return g.convolution ? convolve_directly<T, W>({all}) : correlate_directly<T, W>({all});
 
-  // From here on a correlation is the convolution of x, flipped, with y.
-  if (!g.convolution) {
-    all.x = all.x.flipped();
-    for (int d = 0; d < g.x.rank; d++) all.start[d] += g.x.length[d] - 1;
-  }
+  // From here on a correlation is a convolution with its shorter operand flipped. If that is y, it
+  // is seen from the other end.
   convolution<T> c = {all};
-  if (mode == direct) return convolve_directly<T, W>(c);
+  if (!g.convolution) {
+    if (c.x.size() > c.y.size()) {
+      for (int d = 0; d < g.x.rank; d++) c.start[d] = -c.last(d);
+      std::swap(c.x, c.y);
+      c.z = c.z.flipped();
+    }
+    for (int d = 0; d < g.x.rank; d++) c.start[d] += c.x.length[d] - 1;
+    c.x = c.x.flipped();
+  }
 
   // Direct sums keep small whole numbers exact, which short lines can rely on.
   const bool line = g.x.rank == 1;
