@@ -35,13 +35,16 @@ class line {
           else
             m += group<group_sums>(m);
       }
-    if constexpr (has_packs)
-      if (phases_) {
-        const span all_x = c_.whole_x(0);
-        while (m + 4 <= count && m < all_x.begin) m += group<sums<W, 4, 1, 1>>(m);
-        m = with_all_x<sums<W, 1, packs * groups, width<W>>>(in_phases(m), {m, all_x.end});
-      }
-    while (m + 4 <= count) m += group<sums<W, 4, 1, 1>>(m);
+    if (m + 4 <= count) {
+      using group_sums = sums<W, 4, 1, 1>;
+      const span all_x = c_.whole_x(0);
+      while (m + 4 <= count && m < all_x.begin) m += group<group_sums>(m);
+      if constexpr (has_packs)
+        if (phases_)
+          m = with_all_x<sums<W, 1, packs * groups, width<W>>>(in_phases(m), {m, all_x.end});
+      m = with_all_x<group_sums>(from(m, 0), {m, all_x.end});
+      while (m + 4 <= count) m += group<group_sums>(m);
+    }
     for (; m < count; m++) *at(m) = T(sum(m, c_.overlap(0, m)));
   }
 
@@ -71,8 +74,8 @@ class line {
     for (; m + Sums::size <= range.end; m += Sums::size) {
       Sums all;
       all.template add<Order.common>(terms, count);
-      all.store_to(z, stride, 0);
-      terms.y += Sums::size, z += Sums::size * stride;
+      all.store_to(z, stride, stride);
+      terms.y += Sums::rows == 1 ? Sums::size : Sums::size * terms.row, z += Sums::size * stride;
     }
     return m;
   }

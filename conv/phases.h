@@ -16,13 +16,18 @@ class phases {
   phases() = default;
 
   // Stays empty where there is no step, where the copy would cost more than it saves, and without
-  // memory. A product takes as long without packs as a few elements' copies.
+  // memory. Of the results that use all of the shorter operand, and so go by in packs, all but
+  // about four save as much with each product as an element's copy costs. Where x is the longer
+  // one, a result by itself costs some more.
   explicit phases(const correlation<T>& c) {
     const bool in_x = c.x.length[0] > c.y.length[0];
     const array<const T>& longer = in_x ? c.x : c.y;
     const i64 n = longer.length[0], step = c.step[0];
+    if (step == 1 || !is_dense(longer)) return;
     const auto [fewer, more] = std::minmax({double(c.x.size()), double(c.y.size())});
-    if (step == 1 || 4 * double(c.z.size()) * fewer <= more || !is_dense(longer)) return;
+    const i64 whole = (in_x ? c.whole_y(0) : c.whole_x(0)).count();
+    const double saved = fewer + (in_x ? 20 : 0), rows = double(c.z.size() / c.z.length[0]);
+    if (double(whole - 4) * rows * saved <= more) return;
 
     const i64 least = n / step, rest = n % step;  // elements of a phase; phases with one more
     const auto begin = [=](i64 phase) { return phase * least + std::min(phase, rest); };

@@ -111,14 +111,15 @@ class planes {
   // Results that use all of the shorter operand go by in packs.
   template <class Terms, int Rows>
   void columns_of(const place& at, const row_group<Rows>& group) const {
-    const auto single = [&](i64 u) { results<Terms, sums<W, Rows, 1, 1>>(at, group, {u, u + 1}); };
-    i64 u = 0;
-    if constexpr (Order.dense)
-      if (c_.step[0] == 1 || phases_) {
-        for (; u < whole_.begin; u++) single(u);
-        u = packs_of_columns<Terms>(at, group, {u, whole_.end});
+    for (i64 u = 0; u < c_.z.length[0];) {
+      i64 end = u + 1;
+      if (u >= whole_.begin && u < whole_.end) {
+        end = whole_.end;
+        if constexpr (Order.dense)
+          if (c_.step[0] == 1 || phases_) u = packs_of_columns<Terms>(at, group, {u, end});
       }
-    for (; u < c_.z.length[0]; u++) single(u);
+      if (u < end) u = results<Terms, sums<W, Rows, 1, 1>>(at, group, {u, end});
+    }
   }
 
   template <class Terms, int Rows>
@@ -170,6 +171,9 @@ class planes {
     if (in_x) at.x -= size - 1, at.z += (size - 1) * stride;
     block<Terms> common = {row_at<Terms>(at, group.common.begin, group.m), group.common.count(),
                            c_.overlap(0, range.begin).count(), c_.x.stride[1], c_.y.stride[1]};
+    // Results are a step apart in the longer operand, and side by side in its phases.
+    const bool back = in_x || (!Order.dense && x_is_longer());
+    const i64 ahead = is_phased<Terms> ? size : size * c_.step[0] * (back ? c_.x : c_.y).stride[0];
     i64 u = range.begin;
     for (; u + size <= range.end; u += size) {
       Sums total;
@@ -178,10 +182,10 @@ class planes {
         if (ends_of_y) add_ends_of_y<Terms>(total, at, group.m, common.columns);
       if (rest) total = with_rest(total, at, group, common);
       total.store_to(at.z, in_x ? -stride : stride, row);
-      if (in_x)
-        common.row.x -= size, at.x -= size;
+      if (back)
+        common.row.x -= ahead, at.x -= ahead;
       else
-        common.row.y += size, at.y += size;
+        common.row.y += ahead, at.y += ahead;
       at.z += size * stride;
     }
     return u;
