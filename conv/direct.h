@@ -19,6 +19,12 @@ bool make_dense(array<const T>& x, lasting<T>& memory) {
   return true;
 }
 
+// The same where gaps do harm. Those between rows don't, unless a step wants phases.
+template <class T>
+bool close_gaps(array<const T>& x, i64 step, lasting<T>& memory) {
+  return is_dense(x) || (x.stride[0] == 1 && step == 1) || make_dense(x, memory);
+}
+
 template <class T, class W, sum_order Order>
 i32 add_up(const correlation<T>& c) {
   if (c.x.rank == 1)
@@ -43,8 +49,8 @@ i32 correlate_directly(correlation<T> c) {
   const double x = double(c.x.size()), y = double(c.y.size()), z = double(c.z.size());
   lasting<T> x_memory, y_memory;
   if (2 * y <= z * x && 2 * x <= z * y) {
-    if (!is_dense(c.x) && !make_dense(c.x, x_memory)) return no_memory;
-    if (!is_dense(c.y) && !make_dense(c.y, y_memory)) return no_memory;
+    if (!close_gaps(c.x, c.step[0], x_memory)) return no_memory;
+    if (!close_gaps(c.y, c.step[0], y_memory)) return no_memory;
   }
   return add_up<T, W>(c, layout::strided_correlation);
 }
@@ -59,7 +65,7 @@ i32 convolve_directly(const convolution<T>& both) {
   const bool often = double(c.z.size()) * double(c.x.size()) > 2 * double(c.y.size());
   lasting<T> x_memory, y_memory;
   if (!make_dense(c.x, x_memory)) return no_memory;
-  if (often && !is_dense(c.y) && !make_dense(c.y, y_memory)) return no_memory;
+  if (often && !close_gaps(c.y, c.step[0], y_memory)) return no_memory;
   return add_up<T, W>(c, layout::strided_convolution);
 }
 
