@@ -78,6 +78,29 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_seq", test_diagonal), is_complex<T> ? 6 : 4);
 }
 
+// So many that a branch for each would be mispredicted, where they are in disorder.
+TYPED_TEST(Coo, ManyEntries) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>();
+  const I n = 150, one = 1;
+  for_each_kernel<TypeParam>("coo", "mvout_par", [&](const word& w, const std::string& name) {
+    const auto some = random_entries<T>(w, n, n);
+    auto entries = some;
+    while (entries.size() <= 20000) entries.insert(entries.end(), some.begin(), some.end());
+    const auto x = random_values<T>(n, 5, true), before = random_values<T>(n, 6, true);
+    const auto expected = product(alpha, meaning_of(w, n, n, entries), x, T(1), before);
+    for (const unsigned seed : {0, 1}) {
+      const coo_arrays<T, I> a(w, entries, seed);
+      guarded<T> y(before);
+      entry<signature::coo::mvout_par<T, I>>(name)(&one, &a.count, &n, nullptr, &alpha,
+                                                   a.values.data(), a.rows.data(), a.columns.data(),
+                                                   &a.count, x.data(), y.data());
+      expect_equal(y, expected);
+    }
+  });
+}
+
 // Slices of all widths, between columns that stay as they are.
 TYPED_TEST(Coo, ProductsWithDenseMatrices) {
   using T = typename TypeParam::T;

@@ -2,7 +2,8 @@
 #pragma once
 
 #include <algorithm>
-#include <span>
+#include <bit>
+#include <cstdint>
 
 #include "spblas/dense_matrix.h"
 #include "spblas/entries.h"
@@ -59,33 +60,57 @@ QVX_INLINE inline void add_entries(entry_roles roles, coordinates<const T, const
   }
 }
 
-// Whether neither the rows nor the columns ascend, as far as the first entries tell.
-template <class I>
-bool are_shuffled(const I* rows, const I* columns, i64 count) {
-  const i64 some = std::min<i64>(count, 64);
-  return !std::is_sorted(rows, rows + some) && !std::is_sorted(columns, columns + some);
+// For a vector. Inlined below, the loop would run out of registers.
+template <entry_roles roles, class T, class I>
+[[gnu::noinline]] void add_rows(const coordinates<const T, const I>& a, i64 begin, i64 end, T alpha,
+                                const T* x, T* y) {
+  add_entries<1, roles.mirrored != role::nothing, T, I>(roles, a, begin, end, alpha,
+                                                        dense_matrix<const T, false>(x, 0, 0),
+                                                        dense_matrix<T, false>(y, 0, 0));
 }
 
-// For a vector and entries in disorder. A branch on whether an entry counts would often be
-// mispredicted, so a few at a time are looked through first.
-template <bool Mirrors, class T, class I>
-void add_shuffled_entries(entry_roles roles, coordinates<const T, const I> a, i64 begin, i64 end,
-                          T alpha, const T* x, T* y) {
+// The same in any order. A sample of each 512 entries tells how often the row changes, and how
+// often one counts and the next doesn't. The processor remembers some ten thousand entries from the
+// last call; with more, each change costs a mispredicted branch, and so as much time as a dozen
+// entries.
+template <entry_roles roles, class T, class I>
+[[gnu::noinline]] void add_to_vector(const coordinates<const T, const I>& entries, i64 begin,
+                                     i64 end, T alpha, const T* x, T* y) {
+  const auto a = entries;
   const T by_own = with_sign(roles.own, alpha), by_mirrored = with_sign(roles.mirrored, alpha);
-  constexpr i64 few = 64;
-  i64 counting[few];
-  for (; begin < end; begin += few) {
-    i64 count = 0;
-    for (i64 e = begin; e < std::min(begin + few, end); e++) {
-      counting[count] = e;
-      count += roles.which.has(i64(a.columns[e]) - a.rows[e]);
+  const auto counts = [&](i64 e) QVX_INLINE {
+    return roles.which.has(i64(a.columns[e]) - i64(a.rows[e]));
+  };
+  const auto add = [&](i64 e) QVX_INLINE {
+    const I row = a.rows[e], column = a.columns[e];
+    const T value = a.values[e];
+    add_multiple(factor<T>(by_own * conjugated(roles.own, value)), x[column], y[row]);
+    if (roles.mirrored != role::nothing && row != column)
+      add_multiple(factor<T>(by_mirrored * conjugated(roles.mirrored, value)), x[row], y[column]);
+  };
+
+  constexpr bool is_diagonal = roles.which.first == roles.which.last;  // one entry in a row
+  const bool many = end - begin > 20000;
+  for (i64 next; begin < end; begin = next) {
+    next = std::min(begin + 512, end);
+    int seen = 0, row_changes = 0, count_changes = 0;
+    for (i64 e = begin; e + 1 < next; e += 16) {
+      seen++;
+      row_changes += a.rows[e] != a.rows[e + 1];
+      count_changes += counts(e) != counts(e + 1);
     }
-    for (const i64 e : std::span(counting, count)) {
-      const I row = a.rows[e], column = a.columns[e];
-      const T value = a.values[e];
-      add_multiple(factor<T>(by_own * conjugated(roles.own, value)), x[column], y[row]);
-      if (Mirrors && row != column)
-        add_multiple(factor<T>(by_mirrored * conjugated(roles.mirrored, value)), x[row], y[column]);
+    if (many && 12 * count_changes > seen) {
+      for (; begin < next; begin += 64) {
+        std::uint64_t counting = 0;  // a bit for each entry
+        for (i64 e = std::min(begin + 64, next); e-- > begin;) counting = 2 * counting + counts(e);
+        for (; counting != 0; counting &= counting - 1) add(begin + std::countr_zero(counting));
+      }
+    } else if (is_diagonal || (many ? 12 : 2) * row_changes > seen) {
+#pragma GCC unroll 4
+      for (i64 e = begin; e < next; e++)
+        if (counts(e)) add(e);
+    } else {
+      add_rows<roles, T, I>(entries, begin, next, alpha, x, y);
     }
   }
 }

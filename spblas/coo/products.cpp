@@ -6,29 +6,16 @@
 namespace qvx::spblas::coo {
 namespace {
 
-template <kernel_name name, class T, class I>
-void add_to_vector(coordinates<const T, const I> a, i64 begin, i64 end, const T* alpha, const T* x,
-                   T* y) {
-  constexpr entry_roles roles(name);
-  if (begin >= end) return;
-  if (!roles.which.all() && are_shuffled(a.rows + begin, a.columns + begin, end - begin))
-    add_shuffled_entries<name.mirrors(), T, I>(roles, a, begin, end, *alpha, x - a.base,
-                                               y - a.base);
-  else
-    add_entries<1, name.mirrors(), T, I>(roles, a, begin, end, *alpha,
-                                         dense_matrix<const T, false>(x, 0, a.base),
-                                         dense_matrix<T, false>(y, 0, a.base));
-}
-
 // A slice of the entries. Some kernels get it as arrays of its own, the others as places in the
 // whole, counted from 1. A unit diagonal counts in every call.
 template <kernel_name name, class T, class I>
 void mvout_par(const I* first, const I* last, const I* m, const void*, const T* alpha,
                const T* values, const I* rows, const I* columns, const I* count, const T* x, T* y) {
   constexpr bool own_arrays = name.kind == 't' || (name.kind == 'g' && name.base == '0');
-  add_to_vector<name, T, I>({values, rows, columns, name.first_index()},
-                            own_arrays ? 0 : *first - i64(1), own_arrays ? *count : *last, alpha, x,
-                            y);
+  constexpr int base = name.first_index();
+  add_to_vector<entry_roles(name), T, I>({values, rows, columns, base},
+                                         own_arrays ? 0 : *first - i64(1),
+                                         own_arrays ? *count : *last, *alpha, x - base, y - base);
   if constexpr (name.unit()) add_multiple<T>(*alpha, x, *m, y);
 }
 
@@ -36,10 +23,12 @@ void mvout_par(const I* first, const I* last, const I* m, const void*, const T* 
 template <kernel_name name, class T, class I>
 void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I* rows,
                const I* columns, const I* count, const T* x, T* y) {
+  constexpr int base = name.first_index();
   if constexpr (name.unit())
     add_multiple<T>(*alpha, x, *m, y);
   else
-    add_to_vector<name, T, I>({values, rows, columns, name.first_index()}, 0, *count, alpha, x, y);
+    add_to_vector<entry_roles(name), T, I>({values, rows, columns, base}, 0, *count, *alpha,
+                                           x - base, y - base);
 }
 
 // C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows,
