@@ -109,8 +109,10 @@ void solve(triangle_terms<T, I> terms, const T* diagonal, i64 columns, T* x, i64
     });
   };
   i64 together = distant;
-  // The rows of a single column wait for each other: a few more products take no time there.
-  if (columns == 1 && nearest < distant && all <= 16) find_near(distant, together = n);
+  // The rows of a single column wait for each other, the longer the nearer the diagonals: meanwhile
+  // a few more products take no time.
+  if (columns == 1 && nearest < distant && (all <= 2 || all * nearest <= 16))
+    find_near(distant, together = n);
   find_near(1, distant);
   if (count > std::size(near)) {
     count = 0;
