@@ -30,12 +30,15 @@ struct compressed {
     indices[place] = index + base;
   }
 
-  // visit(line, index, position) for every entry in order, all counted from 0.
+  // visit(line, index, position) for every entry in order, all counted from 0. With four entries to
+  // a turn, the loop is fast wherever it lies in the cache's lines.
   template <class Visit>
   void each_entry(I lines, Visit&& visit) const {
-    for (i64 line = 0; line < lines; line++)
+    for (i64 line = 0; line < lines; line++) {
+#pragma GCC unroll 4
       for (i64 k = begin(line), end = begin(line + 1); k < end; k++)
         visit(I(line), I(indices[k] - base), k);
+    }
   }
 };
 
