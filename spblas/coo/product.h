@@ -52,10 +52,7 @@ QVX_INLINE inline void add_entries(entry_roles roles, coordinates<const T, const
       return ++e < end && a.rows[e] == row;
     };
     // With four entries to a turn, a short loop is fast wherever it lies in the cache's lines.
-    if constexpr (Columns == 1)
-      while (add_one() && add_one() && add_one() && add_one()) continue;
-    else
-      while (add_one()) continue;
+    while (add_one() && add_one() && add_one() && add_one()) continue;
     sums.store(c, row);
   }
 }

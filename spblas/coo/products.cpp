@@ -43,8 +43,14 @@ void multiply_columns(entry_roles roles, coordinates<const T, const I> a, i64 co
   in_blocks<size>(
       last,
       [&]<int Columns>(constant<Columns>, i64 column) {
-        add_entries<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
-                                            c.from(column));
+        const auto add = [&](const entry_roles& roles) QVX_INLINE {
+          add_entries<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
+                                              c.from(column));
+        };
+        if (!Mirrors && roles.which.all())
+          add({{}, roles.own});  // without a look at where an entry is
+        else
+          add(roles);
       },
       first);
   each_line(
