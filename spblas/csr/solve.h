@@ -61,27 +61,12 @@ class solving {
 
   QVX_INLINE void lower() {
     i64 k = at_.begin;
-    if constexpr (together > 0) {
-      for (; k + together < at_.end && are_left(k); k += together)
-        unroll<together>([&](auto i) QVX_INLINE { subtract(k + i); });
-      const auto is_left = [&](i64 k) { return k < at_.end && at_.a.columns[k] < at_.row; };
-      if (is_left(k)) {
-        for (; is_left(k + 1); k++) subtract(k);
-        subtract_near(k++);
-      }
-    } else {
-      for (; k < at_.end && at_.a.columns[k] < at_.row; k++) subtract_near(k);
-    }
+    for (; k < at_.end && at_.a.columns[k] < at_.row; k++) subtract_near(k);
     finish(k);
   }
   QVX_INLINE void upper() {
-    const i64 diagonal = find_diagonal(at_.a, at_.row);
-    const i64 last = diagonal + !at_.uses(diagonal);
+    const i64 diagonal = find_diagonal(at_.a, at_.row), last = diagonal + !at_.uses(diagonal);
     i64 k = at_.end - 1;
-    // Real ones are as fast one by one.
-    if constexpr (together > 0 && is_complex<T>)
-      for (; k - together >= last; k -= together)
-        unroll<together>([&](auto i) QVX_INLINE { subtract(k - i); });
     for (; k > last; k--) subtract(k);
     if (k == last) subtract_near(k);
     finish(diagonal);
@@ -102,16 +87,6 @@ class solving {
 
  private:
   using packs = column_packs<Columns, T>;
-  // So many entries share a test where X has a single pack: one for each would take more time than
-  // its product. More packs, or more entries, wouldn't fit the registers.
-  static constexpr int together = !Few || packs::count > 1 ? 0 : sizeof(T) == 16 ? 2 : 4;
-
-  // Whether they and the next one lie left of the diagonal. The one nearest to it goes alone.
-  QVX_INLINE bool are_left(i64 k) const {
-    bool all = true;
-    unroll<together + 1>([&](auto i) QVX_INLINE { all &= at_.a.columns[k + i] < at_.row; });
-    return all;
-  }
 
   template <class Body>
   QVX_INLINE static void each(const Body& body) {
