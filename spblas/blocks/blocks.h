@@ -72,19 +72,24 @@ struct block_rows {
     // Without a sign, so that the sums may wrap around.
     const std::uint64_t first = which.first, size = which.last - first, start = base + row + first;
     const i64 last = end(row);
-    // The test would take as long as a few products of an element.
-    if constexpr (std::is_same_v<Order, constant<1>>)
+    bool any = false;
+    const auto visit = [&](i64 p) QVX_INLINE {
+      const i64 column = columns[p];
+      if (column - start > size) return;
+      body(p, column);
+      any = true;
+    };
+    if constexpr (std::is_same_v<Order, constant<1>>) {
+      // The test would take as long as a few products of an element.
       if (which.all()) {
 #pragma GCC unroll 2
         for (i64 p = begin(row); p < last; p++) body(p, columns[p]);
         return begin(row) < last;
       }
-    bool any = false;
-    for (i64 p = begin(row); p < last; p++) {
-      const i64 column = columns[p];
-      if (column - start > size) continue;
-      body(p, column);
-      any = true;
+#pragma GCC unroll 4  // so that the speed doesn't depend on the loop's place in the cache's lines
+      for (i64 p = begin(row); p < last; p++) visit(p);
+    } else {
+      for (i64 p = begin(row); p < last; p++) visit(p);
     }
     return any;
   }
