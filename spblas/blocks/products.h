@@ -32,9 +32,10 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
         add_column_products<ByRows>(known, first, last, which, conjugate, alpha, to.b, to.c);
     });
   };
+  // Made once: a copy of what was just written, field by field, would have to wait for it.
+  const auto elements = a.with_order(constant<1>{});
   if (a.order == 1)
     in_blocks<wide_tile<T>>(to.columns, [&](auto columns, i64 j) {
-      const auto elements = a.with_order(constant<1>{});
       if constexpr (Transposed)
         add_element_multiples<columns>(elements, first, last, which, conjugate, alpha,
                                        {to.b + j, to.ldb, 0}, {to.c + j, to.ldc, a.base});
@@ -85,10 +86,11 @@ void add_to_columns(const block_rows<T, I>& a, i64 first, i64 last, diagonals wh
                     T alpha, const dense_operands<T>& to) {
   if (use == role::nothing) return;
   if (negates(use)) alpha = -alpha;
+  const auto elements = a.with_order(constant<1>{});
   in_blocks<2 * width<T>>(to.columns, [&](auto columns, i64 j) {
-    blocks::add_element_products<columns, false>(
-        a.with_order(constant<1>{}), first, last, which, conjugates(use), alpha,
-        {to.b + j * to.ldb, to.ldb, a.base}, {to.c + j * to.ldc, to.ldc, 0});
+    blocks::add_element_products<columns, false>(elements, first, last, which, conjugates(use),
+                                                 alpha, {to.b + j * to.ldb, to.ldb, a.base},
+                                                 {to.c + j * to.ldc, to.ldc, 0});
   });
 }
 
