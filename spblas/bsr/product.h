@@ -20,10 +20,13 @@ void add_matrix(const block_rows<T, I>& a, i64 first, i64 last, entry_roles role
                 const dense_operands<T>& to) {
   if (a.order < 1) return;
   const diagonals counted = counted_blocks(a, roles);
-  if (counted.all()) return add_products(a, first, last, roles, alpha, to);
+  const bool whole = counted.all();
+  if (whole && to.columns == 1) return add_products(a, first, last, roles, alpha, to);
   // An element on the diagonal is a triangle of its own, and mostly one like those beside it.
   const diagonals beside = diagonals::triangle(roles.lower(), false);
-  const bool has_triangles = counted.has(0) && (a.order > 1 || roles.diagonal != roles.own);
+  const bool has_triangles =
+      !whole && counted.has(0) && (a.order > 1 || roles.diagonal != roles.own);
+  // Each tile of a few columns goes over a piece.
   a.in_pieces(first, last, [&](i64 from, i64 end) {
     add_products(a, from, end, {has_triangles ? beside : counted, roles.own, roles.mirrored}, alpha,
                  to);
