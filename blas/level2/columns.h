@@ -20,15 +20,15 @@ namespace qvx::level2 {
 template <int N, class Column>
 struct columns {
   Column column[N];
-  i64 next = 0;  // elements from a column to its place in the next group, 0 if it is cached
+  i64 next = 0;  // elements from here to what is asked for ahead, 0 if the matrix is cached
 };
 
-// Asks for the line that starts at a row, in all columns of the next group.
+// Asks for the lines of the next group that lie where this one's do at a row.
 template <int N, class T>
 QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, i64 row) {
   unroll<N>([&](auto c) QVX_INLINE {
     const auto address = std::uintptr_t(a.column[c].start + row) + a.next * sizeof(T);
-    _mm_prefetch(reinterpret_cast<const char*>(address), _MM_HINT_T1);
+    _mm_prefetch(reinterpret_cast<const char*>(address), _MM_HINT_T0);
   });
 }
 
@@ -36,13 +36,13 @@ QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, i64 row) {
 // packs at a time, then single ones, then parts of one.
 //
 // Columns of a few thousand elements end before the processor sees by itself what comes next.
-// Asking for it doubles the speed of matrices that lie in memory.
+// Asking for it doubles the speed of matrices that come from memory.
 template <int Packs, int N, class T, class Step>
 QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i64 last,
                                 Step&& step) {
   constexpr int W = width<T>, line = 4 * W;
   i64 i = first;
-  if constexpr (N >= 4)
+  if constexpr (N >= 2)
     if (a.next != 0)
       for (; i <= last - Packs * W; i += Packs * W) {
         if (i % line == 0) fetch_next(a, i);

@@ -35,7 +35,7 @@ template <class T, class Matrix, class Source>
 void add_matrix_times_vector(i64 m, i64 n, const std::type_identity_t<scalar<T>>& alpha,
                              const Matrix& a, Source x, strided<T> y) {
   // Few rows of a band have all columns of a large group.
-  constexpr int together = (is_band<Matrix> ? 4 : 8) / (is_complex<T> ? 2 : 1);
+  constexpr int together = is_band<Matrix> || is_complex<T> ? 4 : 8;
   with_vectors(
       [&](auto y) QVX_INLINE {
         for_columns<together>(0, n, [&]<int N>(i64 j) QVX_INLINE {

@@ -69,10 +69,12 @@ template <int N, class Matrix>
 QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
-  // What a last cache keeps that others use as well. Asking ahead costs a little where it isn't
-  // needed and saves up to half the time where it is.
-  constexpr i64 cached = (24 << 20) / sizeof(*start);
-  if (a.size() > cached) result.next = (ascending ? N : -N) * a.distance(j);
+  // Any matrix may come from memory. Asking ahead halves the time of larger ones then, and costs a
+  // few percent in a cache; groups of eight columns would lose a third there, so they ask only for
+  // what no cache holds. Short columns follow each other sooner than memory answers.
+  constexpr i64 cached = (N == 8 ? 24 << 20 : 8 << 10) / sizeof(*start);
+  constexpr i64 soonest = 2048 / sizeof(*start);
+  if (a.size() > cached) result.next = (ascending ? 1 : -1) * std::max(N * a.distance(j), soonest);
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
     start += a.distance(j + c);
