@@ -81,6 +81,18 @@ inline pack<R> finish_rows(const dot_sum<complex<R>>& s, pack<R> first_term, boo
   return first_term + subtract_add<R>(of_re, conjugate ? -of_im : of_im);
 }
 
+// Asks for as much of the matrix as `Rows` rows have, 2 KB before it is their turn. Where a row
+// takes less than two lines of the cache, the processor sees by itself what comes next.
+template <int Rows, class T>
+QVX_INLINE inline void fetch_ahead(const diagonals<T>& a, i64 i, bool ascending) {
+  const i64 row = a.next_row * i64(sizeof(T));
+  if (row < 128) return;
+  const auto newest = a.main + i * a.next_row + (ascending ? a.last : a.first) * a.next_diagonal;
+  const auto start = std::uintptr_t(newest) + (ascending ? 2048 : -2048);
+  for (i64 line = 0; line < Rows * row; line += 64)
+    _mm_prefetch(reinterpret_cast<const char*>(start + line), _MM_HINT_T0);
+}
+
 // Calls store<rows>(i, s) for all rows of s = s0 + (A + ...) * x, with s0 from start<rows>(i). The
 // order of the rows lets the product with a triangle take the place of x: descending with a lower,
 // ascending with an upper one.
@@ -92,6 +104,7 @@ QVX_INLINE inline void for_row_sums(i64 rows, i64 columns, bool ascending, Sourc
   const auto sum_rows = [&]<int Packs, int Count>(i64 end) QVX_INLINE {
     for (; done + Packs * Count <= end; done += Packs * Count) {
       const i64 i = ascending ? done : rows - Packs * Count - done;
+      if constexpr (Packs > 1 && is_complex<T>) fetch_ahead<Packs * Count>(a, i, ascending);
       pack<T> first_terms[Packs];
       dot_sum<T> sums[Packs] = {};
       unroll<Packs>([&](auto p) QVX_INLINE {
