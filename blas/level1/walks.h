@@ -20,7 +20,7 @@ bool are_distant(i64 n) {
 template <int Lines>
 QVX_INLINE inline void prefetch_lines(const void* address) {
   for (int k = 0; k < Lines; k++)
-    _mm_prefetch(static_cast<const char*>(address) + 1024 + 64 * k, _MM_HINT_T0);
+    _mm_prefetch(static_cast<const char*>(address) + 4096 + 64 * k, _MM_HINT_T0);
 }
 
 // step(count, x + i, y + i) for the whole packs between i and the end, most of them `Unrolled` at a
