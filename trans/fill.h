@@ -155,9 +155,11 @@ QVX_INLINE inline void fill_line(i64 columns, lines<T> result, Term... terms) {
       });
   };
   // The processor mispredicts where long lines of single packs end.
-  fill(constant<4>{}, constant<width<T>>{});
-  fill(constant<1>{}, constant<width<T>>{});
-  fill(constant<1>{}, constant<1>{});
+  if (columns >= width<T>) {
+    fill(constant<4>{}, constant<width<T>>{});
+    fill(constant<1>{}, constant<width<T>>{});
+  }
+  if constexpr (width<T> != 1) fill(constant<1>{}, constant<1>{});
 }
 
 // One line after the other, for terms that all lie along the lines. A result that lies over a term

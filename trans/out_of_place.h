@@ -15,11 +15,15 @@ void omatcopy2_seq(char ordering, char letter, i64 rows, i64 columns, T alpha, c
   const operation op(letter);
   if (!op.is_known() || !is_ordering(ordering)) return;
   if ((upper(ordering) == 'C') != op.transposes()) std::swap(rows, columns);
-  const matrix_view<const T> from{a, lda, stridea};
-  const matrix_view<T> to{b, ldb, strideb};
-  op.with_change(alpha, [&](const auto& change) {
-    copy(rows, columns, op.transposes() ? from.transposed() : from, to, change);
-  });
+  matrix_view<const T> from{a, lda, stridea};
+  matrix_view<T> to{b, ldb, strideb};
+  if (op.transposes()) from = from.transposed();
+  // A single column is one line, whatever lies between its elements.
+  if (columns == 1) {
+    std::swap(rows, columns);
+    from = from.transposed(), to = to.transposed();
+  }
+  op.with_change(alpha, [&](const auto& change) { copy(rows, columns, from, to, change); });
 }
 
 // Large matrices go to the core, which shares them out among its threads.
