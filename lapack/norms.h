@@ -45,16 +45,18 @@ QVX_INLINE inline void each_pair(i64 n, Take take) {
   if (i < n) take(0, single{}, i);
 }
 
-// The largest number so far, or a NaN if there was one.
+// The largest number so far, or a NaN if there was one. Both are found without a branch: numbers in
+// no order would mislead it.
 class maximum {
  public:
   void take(double x) {
-    if (x > value_ || x != x) value_ = x;
+    value_ = x > value_ ? x : value_;
+    sum_ += x;
   }
-  double value() const { return value_; }
+  double value() const { return sum_ != sum_ ? sum_ : value_; }
 
  private:
-  double value_ = 0;
+  double value_ = 0, sum_ = 0;  // the sum is NaN if a number is
 };
 
 // The largest in n columns. column(j) tells how many elements each has, and where.
