@@ -15,10 +15,13 @@ void scale(i64 n, T beta, strided<T> y) {
   if (beta == T(1)) return;
   with_vectors(
       [&](auto all) QVX_INLINE {
+        i64 i = 0;
         if (beta == T(0))
-          for (i64 i = 0; i < n; i++) all[i] = T(0);
-        else
-          for (i64 i = 0; i < n; i++) all[i] *= beta;
+          for (; i < n; i++) all[i] = T(0);
+        if constexpr (std::is_same_v<decltype(all), contiguous<T>>)
+          for (const factor<T> by(beta); i <= n - width<T>; i += width<T>)
+            store(&all[i], by * load(&all[i]));
+        for (; i < n; i++) all[i] *= beta;
       },
       y);
 }
