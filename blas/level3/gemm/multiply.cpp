@@ -1,5 +1,8 @@
 #include "blas/level3/gemm/multiply.h"
 
+#include <bit>
+#include <limits>
+
 #include "blas/level3/gemm/block.h"
 #include "blas/level3/gemm/buffers.h"
 #include "blas/level3/gemm/thin.h"
@@ -8,28 +11,22 @@ namespace qvx::gemm {
 
 namespace {
 
-// Where products without packing end to be faster, by measurement.
-template <class T>
-constexpr i64 most_direct_rows = std::is_same_v<T, double> ? 72 : 28;
-template <class T>
-constexpr i64 most_thin = is_complex<T> ? 5 : 8;  // columns
-template <class T>
-constexpr i64 most_flat = is_complex<T> ? 8 : 4;  // rows
+// The rows that `add_flat` has room for.
+constexpr i64 most_flat = 8;
 
-// How many of these vectors want the same places in the cache: those that lie whole pages apart.
+// Whether A's rows can be used where they are: they have to stay in the cache from one group of
+// columns to the next.
 template <class T>
-i64 competing(i64 vectors, std::ptrdiff_t stride) {
-  const auto bytes = stride * std::ptrdiff_t(sizeof(T));
-  return bytes % 4096 == 0 ? vectors : bytes % 2048 == 0 ? vectors / 2 : 0;
+bool is_ready(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a) {
+  return (a.row == 1 || m == 1) && alpha.is_unit() &&
+         (n <= tile<T>::columns || depth <= lines_that_stay<T>(a.column));
 }
 
-// A's rows are used where they are if they can be.
 template <class T>
 void add_direct(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
                 const matrix_view<const T>& b, const matrix_view<T>& c) {
   T copy[most_together<T> * deepest];
-  const bool stays = n <= tile<T>::columns || competing<T>(depth, a.column) < 8;
-  const bool ready = (a.row == 1 || m == 1) && alpha.is_unit() && stays;
+  const bool ready = is_ready(m, n, depth, alpha, a);
   direct_operands<T> x{depth, alpha,
                        copy,  ready ? a.column : most_together<T>,
                        b,     {ready && a.conjugate, b.conjugate, ready && alpha == T(-1)}};
@@ -48,7 +45,7 @@ void add_direct(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_vi
 template <class T>
 void add_flat(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
               const matrix_view<const T>& b, const matrix_view<T>& c) {
-  T scaled[most_flat<T> * deepest];
+  T scaled[most_flat * deepest];
   for (i64 i = 0; i < m; i++)
     for (i64 l = 0; l < depth; l++) scaled[i * depth + l] = alpha * a(i, l);
   add_thin<T>(n, m, depth, T(1), b.transposed(), {scaled, 1, depth}, c.transposed());
@@ -75,6 +72,41 @@ void add_tiles(i64 k, const scalar<T>& alpha, const operand<T>& a, const operand
   }
 }
 
+enum class way { tiles, direct, thin, flat };
+
+// The fastest way, by what each does for a block of the depth. A pack of A times a number of B
+// costs 7; the other weights were measured beside it.
+template <class T>
+way fastest(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
+            const matrix_view<const T>& b, bool has_columns) {
+  constexpr i64 numbers = is_complex<T> ? 2 : 1, never = std::numeric_limits<i64>::max();
+  const auto parts = [](i64 count, i64 size) { return (count + size - 1) / size; };
+  const i64 packs = parts(m, width<T>), strips = parts(n, tile<T>::columns);
+
+  const i64 tiles = depth * (5 * packs * strips * tile<T>::numbers + 26 * packs + 27 * n);
+
+  // In each step it reads a line here and there. Those that don't stay are read again.
+  const auto lines = [&](std::ptrdiff_t stride) {
+    return depth > lines_that_stay<T>(stride) ? 16 : 8;
+  };
+  const i64 reads =
+      (a.row == 1 ? lines(a.column) : 0) + (b.column == 1 ? lines(b.row) * strips : 0);
+  const i64 copies = is_ready(m, n, depth, alpha, a) ? 0 : 23 * packs;
+  const i64 direct =
+      depth * (7 * packs * n * numbers + copies + reads * parts(m, most_together<T>));
+
+  const auto thin = [&](i64 rows, i64 columns, std::ptrdiff_t row) {
+    const i64 times =  // without a division
+        row == 1 ? 1 : 1 + ((rows - 1) >> std::countr_zero(std::uint64_t(rows_together<T>(row))));
+    return 600 + columns * (depth * numbers * (7 * parts(rows, width<T>) + 16 * times) +
+                            72 * parts(rows, width<T>));
+  };
+  const i64 costs[] = {
+      tiles, has_columns ? direct : never, m < width<T> ? never : thin(m, n, a.row),
+      n < width<T> || m > most_flat ? never : thin(n, m, b.column) + 9 * m * depth};
+  return way(std::min_element(std::begin(costs), std::end(costs)) - std::begin(costs));
+}
+
 }  // namespace
 
 template <class T>
@@ -86,22 +118,13 @@ void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
                     c.transposed(), work);
 
-  // One to three rows may leave packs partly empty, which columns fill.
-  const bool few_rows = m <= 3 && m % width<T> != 0 && n >= 8 * m;
-  // For a few columns, rows of A aren't worth a copy.
-  const bool few_columns = n <= tile<T>::columns && m >= 4 * width<T> && a.view.row != 1;
-  // Read in place, B has to stay in the cache.
-  const bool in_reach = n * std::min(k, deepest) <= 128 * deepest;
-  const bool stays = m <= most_together<T> || competing<T>(k, b.view.row) < 12;
-  const bool small = (m <= most_direct_rows<T> && stays) || k <= 12 ||
-                     (n <= most_thin<T> && m * k * i64(sizeof(T)) <= 512 << 10);
-  const bool direct = c.row == 1 && !few_rows && !few_columns && in_reach && small;
-  const bool thin = !direct && n <= most_thin<T> && (few_columns || m > most_direct_rows<T>);
-  const bool flat = !direct && m <= most_flat<T> && (few_rows || n > 128);
-  if (part != shape::full || a.stored != shape::full || b.stored != shape::full ||
-      !(thin || flat || direct))
-    return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
-  const auto add = thin ? &add_thin<T> : flat ? &add_flat<T> : &add_direct<T>;
+  const bool whole = part == shape::full && a.stored == shape::full && b.stored == shape::full;
+  const way how = whole ? fastest<T>(m, n, std::min(k, deepest), alpha, a.view, b.view, c.row == 1)
+                        : way::tiles;
+  if (how == way::tiles) return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
+  const auto add = how == way::thin   ? &add_thin<T>
+                   : how == way::flat ? &add_flat<T>
+                                      : &add_direct<T>;
   for (i64 l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth)
     add(m, n, std::min(most_depth, k - l), alpha, a.view.sub(0, l), b.view.sub(l, 0), c);
 }

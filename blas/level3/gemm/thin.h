@@ -2,6 +2,8 @@
 // depth at a time, and keep the sums in memory: a matrix comes faster that way than tile by tile.
 #pragma once
 
+#include <bit>
+
 #include "blas/level3/gemm/direct.h"
 
 namespace qvx::gemm {
@@ -44,6 +46,20 @@ QVX_INLINE inline void add_steps(i64 packs, i64 back, const T* a, Row row, Colum
   add_pack(packs - 1);
 }
 
+// How many lines of the cache stay there when they lie `stride` elements apart, as a power of two.
+// Those that are whole pages apart have room for 8 between them.
+template <class T>
+i64 lines_that_stay(std::ptrdiff_t stride) {
+  const int line = 6, page = 12, zeros = std::countr_zero(std::uint64_t(stride) * sizeof(T));
+  return 8 << (page - std::clamp(zeros, line, page));
+}
+
+// Contiguous rows go along together as long as their lines stay.
+template <class T>
+i64 rows_together(std::ptrdiff_t stride) {
+  return std::min<i64>(16 * width<T>, lines_that_stay<T>(stride));
+}
+
 // The rows fill at least a pack. The last one also holds rows before it, if they don't fill it.
 template <int Columns, class T, class Row, class Column, class Prepare>
 void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepare& prepare,
@@ -52,8 +68,9 @@ void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepar
   constexpr bool by_columns = std::is_same_v<Row, unit_stride>;
   constexpr int together = 4, most_packs = by_columns ? 16384 / (Columns * sizeof(sum)) : 16;
   sum sums[most_packs][Columns];
-  for (i64 i = 0; i < m; i += most_packs * width<T>) {
-    const i64 packs = std::min<i64>(most_packs, (m - i + width<T> - 1) / width<T>),
+  const i64 at_once = by_columns ? most_packs : rows_together<T>(row) / width<T>;
+  for (i64 i = 0; i < m; i += at_once * width<T>) {
+    const i64 packs = std::min(at_once, (m - i + width<T> - 1) / width<T>),
               back = std::max<i64>(0, i + packs * width<T> - m);
     std::fill_n(sums[0], packs * Columns, sum{});
     const T* next = a + i * row;
