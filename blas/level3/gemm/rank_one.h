@@ -37,6 +37,16 @@ void add_rank_one(i64 m, i64 n, const scalar<T>& alpha, Vector a, bool conjugate
 template <class T>
 void multiply_rank_one(i64 m, i64 n, const scalar<T>& alpha, const matrix_view<const T>& a,
                        const matrix_view<const T>& b, T beta, const matrix_view<T>& c) {
+  if (a.row != 1 && m > 1 && n > 8) {  // Each few columns would gather it again.
+    constexpr i64 most = 8192 / sizeof(T);
+    T column[most];
+    for (i64 i = 0; i < m; i += most) {
+      const i64 rows = std::min(most, m - i);
+      for (i64 q = 0; q < rows; q++) column[q] = *a.at(i + q, 0);
+      multiply_rank_one(rows, n, alpha, {column, 1, 0, a.conjugate}, b, beta, c.sub(i, 0));
+    }
+    return;
+  }
   level2::with_vectors(
       [&](auto x) {
         const auto add = beta == T(0)   ? &add_rank_one<old_c::ignored, T, decltype(x)>
