@@ -78,7 +78,18 @@ void add_to_triangle(shape part, i64 n, i64 k, const product<T>& x, const matrix
                      gemm::workspace& work) {
   if ((n <= small<T> && k <= one_sum) || k <= shallow)
     return add_blocks<false, T>(part, n, k, x, nullptr, c);
-  gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
+  constexpr i64 most = small<T> / 2;
+  if (n > most) return gemm::multiply(part, n, n, k, x.alpha, x.a, x.b, c, work);
+  T cells[most * most] = {};  // The whole square takes less time than packing.
+  const matrix_view<T> square{cells, 1, most};
+  const auto copy = [&](const matrix_view<T>& from, const matrix_view<T>& to) {
+    for (i64 j = 0; j < n; j++)
+      for (i64 i = part == shape::lower ? j : 0; i < (part == shape::lower ? n : j + 1); i++)
+        *to.at(i, j) = *from.at(i, j);
+  };
+  copy(c, square);
+  gemm::multiply(shape::full, n, n, k, x.alpha, x.a, x.b, square, work);
+  copy(square, c);
 }
 
 template <class T>
