@@ -54,12 +54,27 @@ void limit_threads(dft_descriptor* root) {
   if (alone && root->committed_rank == 2) root->flags |= plane;
 }
 
+// How many lines of a node lie side by side, along the dimensions before it or the batch.
+i64 neighbours(const dft_descriptor* node) {
+  const dft_descriptor *first = node, *const next = node->next_node;
+  i64 lines = 1;
+  while (first->previous_node) {
+    first = first->previous_node;
+    lines *= is_complex_domain(first) ? first->length : first->conjugate_even_length;
+  }
+  const bool batch = std::abs(first->output_distance) < std::abs(first->output_stride);
+  if (node == first && next && !batch) return next->length;
+  return batch || node == first ? lines * node->number_of_transforms : lines;
+}
+
 template <class R>
 std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   fft_dft_spec<R>* spec;
   const bool alone = node->committed_rank == 1 && node->number_of_transforms == 1;
   const bool in_rows = node->input_stride == 1 && node->output_stride == 1;
-  const bool columns = node->flags & side_of_line || (!alone && !in_rows);
+  // Lines side by side should fill registers. Fewer ones are faster one after the other.
+  const bool columns =
+      node->flags & side_of_line || (!alone && !in_rows && neighbours(node) >= width<R>);
   const fft_status status = fft_dft_spec_init(&spec, kind, node->length, columns);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   made = spec;
