@@ -108,8 +108,14 @@ void scatter(const R* rows, i64 pitch, i64 n, i64 count, const fft_lines<R>& to)
     });
 }
 
-// Strided lines pass through a block, several at a time where they share cache lines. A block with
-// a failed line is not stored.
+// Whether values that are so many bytes apart have few places in the first cache and drive each
+// other out. It has room for 8 that are whole pages apart, for 16 at half the distance.
+inline bool is_crowded(i64 count, i64 step) {
+  return count * std::min<i64>(step & -step, 4096) > 8 * 4096;
+}
+
+// Strided lines pass through a block, several at a time where they are short or share cache lines.
+// A block with a failed line is not stored.
 template <template <class> class From, template <class> class To, class R, class Transform>
 __attribute__((noinline)) std::int32_t through_block(From<R> from, i64 n_in, To<R> to, i64 n_out,
                                                      i64 count, const Transform& transform) {
@@ -117,7 +123,11 @@ __attribute__((noinline)) std::int32_t through_block(From<R> from, i64 n_in, To<
   const bool alone = from.distance == 0 && to.distance == 0;
   constexpr i64 cache_line = 64 / sizeof(R);
   const auto shared = [](i64 distance) { return std::abs(distance) < cache_line; };
-  const i64 most = shared(from.distance) || shared(to.distance) ? cache_line : 1;
+  const i64 longest = std::max(n_in, n_out), size = sizeof(R);
+  const bool crowded =
+      is_crowded(longest, from.stride * size) || is_crowded(longest, to.stride * size);
+  const bool several = (longest <= 32 && !crowded) || shared(from.distance) || shared(to.distance);
+  const i64 most = several ? cache_line : 1;
   // An odd number of cache lines from row to row, so that long rows don't compete for the same
   // ones.
   const i64 pitch =
