@@ -5,6 +5,7 @@
 
 #include "common/roots.h"
 #include "fft_engine/kernels/codelets.h"
+#include "fft_engine/kernels/real_column_codelets.h"
 #include "fft_engine/spec.h"
 
 namespace qvx {
@@ -133,13 +134,15 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
 }  // namespace
 
 template <class R>
-fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, bool columns) {
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, bool columns,
+                             bool rows) {
   if (length < 1 || length > i64(1) << (sizeof(R) == 8 ? 26 : 27)) return fft_status::unsupported;
   void* memory = qvx_dft_wvrMalloc(sizeof(fft_dft_spec<R>));
   if (!memory) return fft_status::no_memory;
   auto* made = new (memory) fft_dft_spec<R>{};
   made->kind = kind;
   made->length = length;
+  made->rows_side_by_side = rows && are_better_side_by_side(length);
   if (!init(*made, columns)) {
     fft_dft_spec_free(made);
     return fft_status::no_memory;
@@ -213,7 +216,7 @@ void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t
 }
 
 #define INSTANTIATE(R)                                                                        \
-  template fft_status fft_dft_spec_init(fft_dft_spec<R>**, fft_kind, i64, bool);              \
+  template fft_status fft_dft_spec_init(fft_dft_spec<R>**, fft_kind, i64, bool, bool);        \
   template void fft_dft_spec_free(fft_dft_spec<R>*);                                          \
   template i64 fft_dft_spec_buffer_size(const fft_dft_spec<R>&);                              \
   template i64 fft_dft_spec_line_size(const fft_dft_spec<R>&);                                \

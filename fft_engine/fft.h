@@ -34,8 +34,10 @@ struct fft_dft_spec;
 
 // Stores the new spec only when the answer is `done`. Its tables cost about as much time as a
 // transform, and those for columns as much again: they are only made when columns will come.
+// `rows`: short real rows will come several at a time.
 template <class R>
-fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, bool columns);
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, bool columns,
+                             bool rows = false);
 template <class R>
 void fft_dft_spec_free(fft_dft_spec<R>* spec);  // null is allowed
 // Bytes of work memory for one call, however many transforms it does.
@@ -129,7 +131,12 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
                    fft_reals<std::type_identity_t<R>> destination, i64 count, fft_layout layout,
                    std::type_identity_t<R> scale, void* work);
 
-// The same of neighbouring columns, with the first N/2 + 1 complex values of their spectra.
+// Whether real lines can be transformed wherever they and their half spectra lie.
+template <class R>
+bool fft_dft_takes_lines(const fft_dft_spec<R>& spec);
+
+// The same of such lines, or of neighbouring columns, with the first N/2 + 1 complex values of
+// their spectra.
 template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, i64 count,

@@ -99,40 +99,21 @@ void odd_from_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int pa
   for (i64 i = 0; i < n; i++) to[i] = z[i].re;
 }
 
-// Whole rows of short lengths. False: there is no code for them.
+// Whole rows of short lengths, side by side unless there is only one. False: there is no code for
+// them.
 template <class R>
 bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<const R>& from,
                  const fft_reals<R>& to, i64 count, fft_layout layout, R scale) {
-  const auto codelet = real_codelet_of<R>(spec.length, forward);
-  if (!codelet) return false;
-  codelet(from.first, from.distance, to.first, to.distance, count, layout != fft_layout::ccs,
-          scale);
-  return true;
-}
-
-// The same of neighbouring columns. Those that don't fill a register go through a block, where the
-// last one is repeated.
-template <class R>
-bool run_column_codelet(const fft_dft_spec<R>& spec, bool forward, const R* from, i64 row, R* to,
-                        i64 to_row, i64 count, R scale) {
-  const i64 n = spec.length, half = n / 2 + 1;
-  if (n > longest_real_column_codelet) return false;
-  const auto codelet = real_column_codelets<R>::list[forward][std::size_t(n)];
-  if (!codelet) return false;
-  constexpr i64 lanes = width<R>, most = 2 * lanes * longest_real_column_codelet;
-  if (count >= lanes) {
-    codelet(from, row, to, to_row, count, scale);
+  const bool alone = from.distance == 0 && to.distance == 0, perm = layout != fft_layout::ccs;
+  if (!alone && spec.rows_side_by_side) {
+    real_column_codelet_of<R>(spec.length, forward)(from.first, forward ? 1 : 2, from.distance,
+                                                    to.first, forward ? 2 : 1, to.distance, count,
+                                                    perm, scale);
     return true;
   }
-  const i64 parts = forward ? 1 : 2, to_parts = 3 - parts;  // of a value
-  R x[most], y[most];
-  for (i64 i = 0; i < (forward ? n : half); i++)
-    for (i64 t = 0; t < lanes; t++)
-      std::copy_n(from + i * row + std::min(t, count - 1) * parts, parts,
-                  x + (i * lanes + t) * parts);
-  codelet(x, lanes * parts, y, lanes * to_parts, lanes, scale);
-  for (i64 i = 0; i < (forward ? half : n); i++)
-    std::copy_n(y + i * lanes * to_parts, count * to_parts, to + i * to_row);
+  const auto codelet = real_codelet_of<R>(spec.length, forward);
+  if (!codelet) return false;
+  codelet(from.first, from.distance, to.first, to.distance, count, perm, scale);
   return true;
 }
 
@@ -207,9 +188,9 @@ template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, i64 count,
                       std::type_identity_t<R> scale, void* work) {
-  if (run_column_codelet<R>(spec, true, source.first, source.stride, spectrum.re, spectrum.stride,
-                            count, scale))
-    return;
+  if (const auto codelet = real_column_codelet_of<R>(spec.length, true))
+    return codelet(source.first, source.stride, source.distance, spectrum.re, spectrum.stride,
+                   spectrum.distance, count, false, scale);
   in_turn(source, spectrum, count, most_columns<R>,
           [&](const fft_reals<const R>& x, const fft_lines<R>& y, i64 now) {
             column_block<R>(spec, now, work).forward(x, y, scale);
@@ -221,16 +202,22 @@ void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
                       fft_reals<std::type_identity_t<R>> destination, i64 count,
                       std::type_identity_t<R> scale, void* work) {
-  if (run_column_codelet<R>(spec, false, spectrum.re, spectrum.stride, destination.first,
-                            destination.stride, count, scale))
-    return;
+  if (const auto codelet = real_column_codelet_of<R>(spec.length, false))
+    return codelet(spectrum.re, spectrum.stride, spectrum.distance, destination.first,
+                   destination.stride, destination.distance, count, false, scale);
   in_turn(spectrum, destination, count, most_columns<R>,
           [&](const fft_lines<const R>& x, const fft_reals<R>& y, i64 now) {
             column_block<R>(spec, now, work).backward(x, y, scale);
           });
 }
 
+template <class R>
+bool fft_dft_takes_lines(const fft_dft_spec<R>& spec) {
+  return real_column_codelet_of<R>(spec.length, true);
+}
+
 #define INSTANTIATE(R)                                                                             \
+  template bool fft_dft_takes_lines(const fft_dft_spec<R>&);                                       \
   template void fft_dft_fwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \
                               fft_layout, R, void*);                                               \
   template void fft_dft_bwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \

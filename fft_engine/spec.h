@@ -17,8 +17,9 @@ inline constexpr i64 most_columns = column_transform<R>::most_vectors* width<R>;
 template <class R>
 struct fft_dft_spec {
   fft_kind kind;
-  i64 length;  // of the data
-  i64 served;  // of the complex transform behind them
+  i64 length;              // of the data
+  i64 served;              // of the complex transform behind them
+  bool rows_side_by_side;  // when there are several rows of reals
   fft::column_transform<R> columns;
   // A single transform that is too long for a codelet is done in stages or, if its length has none,
   // as a convolution.

@@ -43,7 +43,7 @@ template <class R>
 class transform {
  public:
   transform(fft_kind kind, i64 length) {
-    EXPECT_EQ(fft_dft_spec_init(&spec_, kind, length, true), fft_status::done) << length;
+    EXPECT_EQ(fft_dft_spec_init(&spec_, kind, length, true, true), fft_status::done) << length;
     work_.resize(std::size_t(fft_dft_spec_buffer_size(*spec_)));
   }
   transform(const transform&) = delete;

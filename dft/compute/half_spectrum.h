@@ -234,7 +234,8 @@ std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, i
   const dense_half dense(a);
   const scratch<R> half(chunk * dense.reals);
   if (!half) return no_memory;
-  const loop in = {chunk, batch.in, dense.reals}, out = {chunk, dense.reals, batch.out};
+  const loop in = batch_of(d, chunk, batch.in, dense.reals);
+  const loop out = batch_of(d, chunk, dense.reals, batch.out);
   for (i64 first = 0; first < count; first += chunk) {
     R *const input = from + first * batch.in, *const output = to + first * batch.out;
     if (!forward) copy_points(dense.into, in, input, half.get());

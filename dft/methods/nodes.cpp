@@ -73,9 +73,15 @@ std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   const bool alone = node->committed_rank == 1 && node->number_of_transforms == 1;
   const bool in_rows = node->input_stride == 1 && node->output_stride == 1;
   // Lines side by side should fill registers. Fewer ones are faster one after the other.
-  const bool columns =
-      node->flags & side_of_line || (!alone && !in_rows && neighbours(node) >= width<R>);
-  const fft_status status = fft_dft_spec_init(&spec, kind, node->length, columns);
+  const i64 lines = neighbours(node);
+  const bool columns = node->flags & side_of_line || (!alone && !in_rows && lines >= width<R>);
+  // Rows whole pages apart drive each other out of the first cache.
+  const dft_descriptor* const next = node->next_node;
+  const auto pages = [](i64 step) { return step * i64(sizeof(complex<R>)) % 4096 == 0; };
+  const bool rows = lines >= 2 * width<R> &&
+                    !pages(next ? next->input_stride : node->input_distance) &&
+                    !pages(next ? next->output_stride : node->output_distance);
+  const fft_status status = fft_dft_spec_init(&spec, kind, node->length, columns, rows);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   made = spec;
   node->work_bytes = std::max(node->work_bytes, std::uint64_t(fft_dft_spec_buffer_size(*spec)));

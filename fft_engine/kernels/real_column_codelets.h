@@ -1,4 +1,4 @@
-// Whole real transforms of neighbouring columns: a register holds the same value of several ones.
+// Whole real transforms of several lines side by side: a register holds the same value of each.
 #pragma once
 
 #include <array>
@@ -9,15 +9,31 @@ namespace qvx::fft {
 
 inline constexpr int longest_real_column_codelet = 64;
 
-// Reals and their half spectra, which don't overlap. Steps from row to row count reals. There must
-// be as many columns as fill a register.
+// Lines of reals anywhere, and their half spectra or packed ones (`perm`), whose values have both
+// parts side by side. Steps count reals. Source and destination are the same lines or don't
+// overlap. A result has the same bits however many lines a call brings.
 template <class R>
-using real_column_codelet = void(const R* from, i64 row, R* to, i64 to_row, i64 columns, R scale);
+using real_column_codelet = void(const R* from, i64 stride, i64 distance, R* to, i64 to_stride,
+                                 i64 to_distance, i64 count, bool perm, R scale);
 
 // By direction (1 is forward) and length.
 template <class R>
 struct real_column_codelets {
   static const std::array<real_column_codelet<R>*, longest_real_column_codelet + 1> list[2];
 };
+
+// For lines of this length, or null.
+template <class R>
+real_column_codelet<R>* real_column_codelet_of(i64 length, bool forward) {
+  return length <= longest_real_column_codelet
+             ? real_column_codelets<R>::list[forward][std::size_t(length)]
+             : nullptr;
+}
+
+// Whether rows gain by it. Those of up to 4 reals and large primes have faster codelets of their
+// own, and long ones come from memory faster one after the other.
+constexpr bool are_better_side_by_side(i64 length) {
+  return length > 4 && length <= 28 && length != 19 && length != 23;
+}
 
 }  // namespace qvx::fft
