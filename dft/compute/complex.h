@@ -79,15 +79,42 @@ inline axes complex_axes(dft_descriptor* d, i64 unit, bool in_place) {
   return a;
 }
 
-// A batch whose points lie side by side goes through each dimension as a whole.
+inline bool lie_side_by_side(const axes& a, const loop& batch) {
+  i64 nearest = std::abs(a[0].out);
+  for (int k = 1; k < a.rank(); k++) nearest = std::min(nearest, std::abs(a[k].out));
+  return std::abs(batch.out) < nearest;
+}
+
+// How many transforms of a batch go through each dimension together: those whose points lie side by
+// side, and as many small ones as the first cache holds if that takes fewer calls. Otherwise 1.
+inline i64 done_together(const axes& a, const loop& batch) {
+  const i64 number = a[0].node->number_of_transforms;
+  const i64 least = is_complex_domain(a[0].node) ? 2 : 8;  // a few reals are faster one by one
+  if (lie_side_by_side(a, batch)) return number < least ? 1 : 64;
+  const i64 cached = 2048 / std::max({i64(1), std::abs(batch.in), std::abs(batch.out)});
+  i64 points = 1, calls = 0;
+  for (int k = 0; k < a.rank(); k++) points *= a[k].length;
+  for (int k = 0; k < a.rank(); k++) calls += points / a[k].length;
+  return 2 * calls < a.rank() * std::min(number, cached) ? cached : 1;
+}
+
+// Has run(axes, others) pass along the first dimension, in the order that the rows lie in.
+template <class Run>
+std::int32_t pass_rows(const axes& a, const loop& batch, const Run& run) {
+  if (lie_side_by_side(a, batch)) return run(a, nest(batch));
+  axes all = a;
+  all.add({batch.count, batch.in, batch.out, nullptr});
+  return run(all, nest());
+}
+
+// The dimensions from k on.
 template <class R>
-std::int32_t transform_side_by_side(const axes& a, const loop& batch, bool forward, values<R> from,
-                                    values<R> to, void* work) {
-  const auto routine = [&](int k) { return a[k].node->*fields<R>::complex_line[forward]; };
-  const axes inside = a.in_destination();
-  auto status = pass(a, 0, routine(0), from, to, work, nest(batch));
-  for (int k = 1; k < a.rank() && !status; k++)
-    status = pass(inside, k, routine(k), to, to, work, nest({batch.count, batch.out, batch.out}));
+std::int32_t pass_together(const axes& a, int k, const loop& batch, bool forward, values<R> data,
+                           void* work) {
+  std::int32_t status = success;
+  for (; k < a.rank() && !status; k++)
+    status =
+        pass(a, k, a[k].node->*fields<R>::complex_line[forward], data, data, work, nest(batch));
   return status;
 }
 
@@ -102,14 +129,24 @@ std::int32_t transform_complex(dft_descriptor* d, bool forward, bool in_place, i
   if (a.rank() == 1)
     return transform_lines<R>(routine, d, {from.re, from.im, a[0].in, batch.in},
                               {to.re, to.im, a[0].out, batch.out}, count, work);
-  if (d->number_of_transforms > 1 && std::abs(batch.out) < std::abs(a[0].out))
-    return transform_side_by_side(a, batch, forward, from, to, work);
-  for (i64 t = 0; t < count; t++) {
+  const i64 together = done_together(a, batch);
+  for (i64 t = 0; t < count; t += together) {
     const values<R> x = from + t * batch.in, y = to + t * batch.out;
-    const auto rows = [&](i64 in, i64 out) {
-      return plane_pass(a[0], a[1], routine, x + in, y + out, work);
-    };
-    if (const auto status = by_planes(a, forward, rows, y, work)) return status;
+    std::int32_t status;
+    if (together > 1) {
+      const i64 now = std::min(together, count - t);
+      status = pass_rows(a, {now, batch.in, batch.out}, [&](const axes& all, nest&& others) {
+        return pass(all, 0, routine, x, y, work, std::move(others));
+      });
+      const loop inside = {now, batch.out, batch.out};
+      if (!status) status = pass_together(a.in_destination(), 1, inside, forward, y, work);
+    } else {
+      const auto rows = [&](i64 in, i64 out) {
+        return plane_pass(a[0], a[1], routine, x + in, y + out, work);
+      };
+      status = by_planes(a, forward, rows, y, work);
+    }
+    if (status) return status;
   }
   return success;
 }
