@@ -94,13 +94,18 @@ std::int32_t compute_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
 }
 
 template <class R, bool Forward>
-std::int32_t compute_line(dft_descriptor* d, void* a1, void* a2, void*, void*) {
-  const scratch<char> work(fft_dft_spec_line_size(complex_spec<R>(d)));
+std::int32_t compute_lines(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const scratch<char> work(i64(d->max_work_bytes));
   if (!work) return no_memory;
   const arrays<R> x(d, a1, a2);
+  const bool same = is_in_place(d);
+  const i64 count = d->number_of_transforms;
+  const loop batch =
+      batch_of(d, count, d->input_distance, same ? d->input_distance : d->output_distance);
   return complex_lines<R, Forward>(
-      d, fft_values(x.input, d->input_stride),
-      fft_values(x.output, is_in_place(d) ? d->input_stride : d->output_stride), 1, work.get());
+      d, fft_values(x.input, d->input_stride, batch.in),
+      fft_values(x.output, same ? d->input_stride : d->output_stride, batch.out), count,
+      work.get());
 }
 
 template <class R, bool Forward, bool Scaled>
@@ -122,14 +127,16 @@ std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, vo
 
 template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
-  if (!is_alone(root) || root->committed_rank > 2 || !root->complex_spec)
+  if (!is_plain(root) || root->committed_rank > 2 || !root->complex_spec)
     return &compute<R, Forward>;
+  if (root->number_of_transforms > 1)
+    return root->committed_rank == 1 ? &compute_lines<R, Forward> : &compute<R, Forward>;
   if (root->flags & plane) return &compute_plane<R, Forward>;
   if (root->flags & direct && root->length <= fft::longest_short_row)
     return root->*fields<R>::scale[Forward] == 1 ? &compute_short_row<R, Forward, false>
                                                  : &compute_short_row<R, Forward, true>;
   if (fft::has_row_codelet<R>(root->length)) return &compute_short_line<R, Forward>;
-  return root->flags & direct ? &compute_row<R, Forward> : &compute_line<R, Forward>;
+  return root->flags & direct ? &compute_row<R, Forward> : &compute_lines<R, Forward>;
 }
 
 }  // namespace
