@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include "common/cache.h"
 #include "dft/compute/scratch.h"
 #include "fft_engine/fft.h"
 #include "qvx/dft_descriptor.h"
@@ -108,12 +109,6 @@ void scatter(const R* rows, i64 pitch, i64 n, i64 count, const fft_lines<R>& to)
     });
 }
 
-// Whether values that are so many bytes apart have few places in the first cache and drive each
-// other out. It has room for 8 that are whole pages apart, for 16 at half the distance.
-inline bool is_crowded(i64 count, i64 step) {
-  return count * std::min<i64>(step & -step, 4096) > 8 * 4096;
-}
-
 // Strided lines pass through a block, several at a time where they are short or share cache lines.
 // A block with a failed line is not stored.
 template <template <class> class From, template <class> class To, class R, class Transform>
@@ -124,9 +119,9 @@ __attribute__((noinline)) std::int32_t through_block(From<R> from, i64 n_in, To<
   constexpr i64 cache_line = 64 / sizeof(R);
   const auto shared = [](i64 distance) { return std::abs(distance) < cache_line; };
   const i64 longest = std::max(n_in, n_out), size = sizeof(R);
-  const bool crowded =
-      is_crowded(longest, from.stride * size) || is_crowded(longest, to.stride * size);
-  const bool several = (longest <= 32 && !crowded) || shared(from.distance) || shared(to.distance);
+  const i64 cached = std::min(cached_at(from.stride * size), cached_at(to.stride * size));
+  const bool several =
+      longest <= std::min<i64>(32, cached) || shared(from.distance) || shared(to.distance);
   const i64 most = several ? cache_line : 1;
   // An odd number of cache lines from row to row, so that long rows don't compete for the same
   // ones.

@@ -66,12 +66,13 @@ bool are_columns(const fft_lines<R>& lines) {
   return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
 }
 
-// Neighbours of crowded lines are better done together. This must not depend on where a pass keeps
-// its values in between: threads have other places than one thread, but the same results.
+// Whether a node's values are so far apart that they drive each other out of the first cache.
+// Neighbours of such lines are better done together. This must not depend on where a pass keeps its
+// values in between: threads have other places than one thread, but the same results.
 template <class R, bool Forward>
 bool is_crowded(const dft_descriptor* node) {
   const auto apart = [&](i64 stride, std::size_t size) {
-    return is_crowded(node->length, stride * i64(size));
+    return node->length > cached_at(stride * i64(size));
   };
   const bool complex_data = is_complex_domain(node);
   // Backward, real data are transformed where the rows of reals will be.

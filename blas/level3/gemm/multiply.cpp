@@ -19,7 +19,7 @@ constexpr i64 most_flat = 8;
 template <class T>
 bool is_ready(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a) {
   return (a.row == 1 || m == 1) && alpha.is_unit() &&
-         (n <= tile<T>::columns || depth <= lines_that_stay<T>(a.column));
+         (n <= tile<T>::columns || depth <= cached_at(a.column * i64(sizeof(T))));
 }
 
 template <class T>
@@ -87,7 +87,7 @@ way fastest(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<c
 
   // In each step it reads a line here and there. Those that don't stay are read again.
   const auto lines = [&](std::ptrdiff_t stride) {
-    return depth > lines_that_stay<T>(stride) ? 16 : 8;
+    return depth > cached_at(stride * i64(sizeof(T))) ? 16 : 8;
   };
   const i64 reads =
       (a.row == 1 ? lines(a.column) : 0) + (b.column == 1 ? lines(b.row) * strips : 0);

@@ -2,9 +2,8 @@
 // depth at a time, and keep the sums in memory: a matrix comes faster that way than tile by tile.
 #pragma once
 
-#include <bit>
-
 #include "blas/level3/gemm/direct.h"
+#include "common/cache.h"
 
 namespace qvx::gemm {
 
@@ -46,18 +45,10 @@ QVX_INLINE inline void add_steps(i64 packs, i64 back, const T* a, Row row, Colum
   add_pack(packs - 1);
 }
 
-// How many lines of the cache stay there when they lie `stride` elements apart, as a power of two.
-// Those that are whole pages apart have room for 8 between them.
-template <class T>
-i64 lines_that_stay(std::ptrdiff_t stride) {
-  const int line = 6, page = 12, zeros = std::countr_zero(std::uint64_t(stride) * sizeof(T));
-  return 8 << (page - std::clamp(zeros, line, page));
-}
-
-// Contiguous rows go along together as long as their lines stay.
+// Contiguous rows go along together as long as their lines stay in the cache.
 template <class T>
 i64 rows_together(std::ptrdiff_t stride) {
-  return std::min<i64>(16 * width<T>, lines_that_stay<T>(stride));
+  return std::min<i64>(16 * width<T>, cached_at(stride * i64(sizeof(T))));
 }
 
 // The rows fill at least a pack. The last one also holds rows before it, if they don't fill it.
