@@ -4,7 +4,7 @@
 
 #include "common/pivot.h"
 #include "spblas/conversion/compressed.h"
-#include "spblas/csr/solve.h"
+#include "spblas/csr/triangle.h"
 #include "spblas/entries.h"
 
 namespace qvx::spblas::coo {
@@ -90,20 +90,15 @@ void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count
   }
 }
 
-// op(A)*X = B for the columns from first on, `last` excluded, up to `Columns` at once.
-template <int Columns, bool RowsContiguous, class T, class I>
+// op(A)*X = B for the columns from first on, `last` excluded.
+template <bool RowsContiguous, class T, class I>
 void solve_triangle(kernel_name name, coordinates<const T, const I> a, i64 count, I n, i64 first,
                     i64 last, dense_matrix<T, RowsContiguous> b) {
   if (n < 1 || last <= first) return;
   const buffer<I> pointers(n + i64(1));
   const auto solve = [&](const T* values, const I* columns) {
     const csr_rows<T, I> rows(values, columns, pointers.get(), pointers.get() + 1, a.base);
-    if (name.lower())
-      csr::solve<csr::triangle{true, false}, Columns>(rows, n, name.unit(), name.conjugates(),
-                                                      first, last, b);
-    else
-      csr::solve<csr::triangle{false, false}, Columns>(rows, n, name.unit(), name.conjugates(),
-                                                       first, last, b);
+    csr::solve_triangle(rows, n, name.lower(), name.unit(), name.conjugates(), first, last, b);
   };
   if (!pointers) return solve_in_place(name, a, count, n, first, last, b);
   if (find_rows(name, a, count, n, pointers.get())) return solve(a.values, a.columns);

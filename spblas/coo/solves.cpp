@@ -14,7 +14,7 @@ void svout_seq(const I* m, const void*, const void*, const T* values, const I* r
   if constexpr (name.kind == 'd')
     solve_diagonal<1, false, T, I>(name, a, *count, 0, 1, b);
   else
-    solve_triangle<1, false, T, I>(name, a, conversion::size(count), *m, 0, 1, b);
+    solve_triangle<false, T, I>(name, a, conversion::size(count), *m, 0, 1, b);
 }
 
 // The right-hand sides from first to last, counted from 1.
@@ -28,8 +28,7 @@ void smout_par(const I* first, const I* last, const I* m, const void*, const voi
   if constexpr (name.kind == 'd')
     solve_diagonal<width<T>, by_rows, T, I>(name, a, *count, begin, *last, b);
   else
-    solve_triangle<8 * width<T>, by_rows, T, I>(name, a, conversion::size(count), *m, begin, *last,
-                                                b);
+    solve_triangle<by_rows, T, I>(name, a, conversion::size(count), *m, begin, *last, b);
 }
 
 }  // namespace

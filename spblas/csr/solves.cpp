@@ -1,6 +1,7 @@
 // Solving op(A)*x = b for a triangle or the diagonal of a sparse matrix. The solution replaces b.
 #include "spblas/csr/names.h"
 #include "spblas/csr/solve.h"
+#include "spblas/csr/triangle.h"
 
 namespace qvx::spblas::csr {
 namespace {
@@ -41,6 +42,28 @@ void smout_par(const I* first, const I* last, const I* n, const void*, const T* 
 }
 
 }  // namespace
+
+template <bool RowsContiguous, class T, class I>
+void solve_triangle(csr_rows<T, I> a, i64 rows, bool lower, bool unit, bool conjugate, i64 first,
+                    i64 last, dense_matrix<T, RowsContiguous> b) {
+  constexpr int size = 8 * width<T>;
+  if (lower)
+    solve<triangle{true, false}, size>(a, rows, unit, conjugate, first, last, b);
+  else
+    solve<triangle{false, false}, size>(a, rows, unit, conjugate, first, last, b);
+}
+
+#define QVX_SOLVE_TRIANGLE(T) QVX_SOLVE_TRIANGLE_FOR(T, std::int32_t) QVX_SOLVE_TRIANGLE_FOR(T, i64)
+#define QVX_SOLVE_TRIANGLE_FOR(T, I)                                            \
+  template void solve_triangle(csr_rows<T, I>, i64, bool, bool, bool, i64, i64, \
+                               dense_matrix<T, false>);                         \
+  template void solve_triangle(csr_rows<T, I>, i64, bool, bool, bool, i64, i64, \
+                               dense_matrix<T, true>);
+QVX_SOLVE_TRIANGLE(float)
+QVX_SOLVE_TRIANGLE(double)
+QVX_SOLVE_TRIANGLE(cfloat)
+QVX_SOLVE_TRIANGLE(cdouble)
+
 }  // namespace qvx::spblas::csr
 
 #define SOLVES(operation)                   \
