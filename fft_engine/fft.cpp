@@ -39,8 +39,11 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
   if (spec.kind == fft_kind::unordered)
     spec.digits =
         sizeof(R) == 8 ? digit_order(spec.length, 5000, 89) : digit_order(spec.length, 2000, 47);
-  // Columns often lie whole pages apart: see row_transform.
+  // Short complex columns that aren't crowded have a codelet. Others often lie whole pages apart:
+  // see row_transform.
   const i64 n = spec.served;
+  const bool crowded = spec.crowded[0] || spec.crowded[1];
+  if (spec.codelet && !crowded && spec.kind != fft_kind::real) columns = false;
   if (columns && !spec.digits && n <= column_transform<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return false;
