@@ -21,7 +21,7 @@ class line_plan {
     if (spec_ && kind == kind_ && length == length_) return spec_;
     fft_dft_spec_free(std::exchange(spec_, nullptr));
     kind_ = kind, length_ = length;
-    fft_dft_spec_init(&spec_, kind, length, false);
+    fft_dft_spec_init(&spec_, kind, length);
     return spec_;
   }
 

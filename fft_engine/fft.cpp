@@ -4,9 +4,8 @@
 #include <new>
 
 #include "common/roots.h"
-#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/complex_lines.h"
 #include "fft_engine/kernels/real_column_codelets.h"
-#include "fft_engine/spec.h"
 
 namespace qvx {
 
@@ -29,6 +28,7 @@ template <class R>
 bool init(fft_dft_spec<R>& spec, bool columns) {
   const bool halved = spec.kind == fft_kind::real && spec.length % 2 == 0;
   spec.served = halved ? spec.length / 2 : spec.length;
+  spec.codelet = codelet_of<R>(spec.served);
   if (halved) {
     spec.real_twiddles = table<complex<R>>(spec.served / 2 + 1);
     if (!spec.real_twiddles) return false;
@@ -71,9 +71,9 @@ i64 line_size(const fft_dft_spec<R>& spec) {
   return values ? values * i64(sizeof(complex<R>)) + 64 : 0;
 }
 
-// Transforms neighbouring columns, `row` values from one value of a column to the next.
+// Transforms vectors of neighbouring columns, `row` values from one value of a column to the next.
 template <class R>
-void transform_columns(const fft_dft_spec<R>& spec, const complex<R>* from, i64 row, complex<R>* to,
+void transform_vectors(const fft_dft_spec<R>& spec, const complex<R>* from, i64 row, complex<R>* to,
                        i64 to_row, i64 vectors, bool backward, R scale, planar<R>* work) {
   constexpr i64 most = column_transform<R>::most_vectors, value = sizeof(complex<R>);
   const ends<R> ends(backward, scale);
@@ -105,31 +105,22 @@ void transform_rows(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
 }
 
 template <class R>
-void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_lines<R>& to,
-         i64 count, bool backward, R scale, void* work) {
-  const i64 n = spec.served;
+void transform_columns(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
+                       const fft_lines<R>& to, i64 count, bool backward, R scale, void* work) {
+  const i64 n = spec.served, row = from.stride / 2, to_row = to.stride / 2;
   const auto* source = reinterpret_cast<const complex<R>*>(from.re);
   auto* destination = reinterpret_cast<complex<R>*>(to.re);
-  if (from.stride == 2 && to.stride == 2) {
-    if (const auto codelet = codelet_of<R>(n))
-      return codelet(from.re, 2, from.distance, to.re, 2, to.distance, count, !backward, scale);
-    return transform_rows(spec, from, to, count, backward, scale, work);
-  }
-  const i64 row = from.stride / 2, to_row = to.stride / 2;
-  if (from.distance == 0)
-    return spec.row.strided()->run(source, row, destination, to_row, backward, scale,
-                                   aligned<complex<R>>(work));
   // A last vector that isn't full goes through a block, where its last column is repeated.
   constexpr i64 lanes = width<R>;
   auto* const rest = aligned<planar<R>>(work);
   auto* const block = reinterpret_cast<complex<R>*>(rest + spec.columns.work_size());
   const i64 full = count / lanes * lanes;
-  transform_columns(spec, source, row, destination, to_row, full / lanes, backward, scale, rest);
+  transform_vectors(spec, source, row, destination, to_row, full / lanes, backward, scale, rest);
   if (full == count) return;
   for (i64 i = 0; i < n; i++)
     for (i64 t = 0; t < lanes; t++)
       block[i * lanes + t] = source[i * row + std::min(full + t, count - 1)];
-  transform_columns(spec, block, lanes, block, lanes, 1, backward, scale, rest);
+  transform_vectors(spec, block, lanes, block, lanes, 1, backward, scale, rest);
   for (i64 i = 0; i < n; i++)
     std::copy_n(block + i * lanes, count - full, destination + i * to_row + full);
 }
@@ -137,16 +128,36 @@ void run(const fft_dft_spec<R>& spec, const fft_lines<const R>& from, const fft_
 }  // namespace
 
 template <class R>
-fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, bool columns,
-                             bool rows) {
+bool fft::transform_long_lines(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
+                               const fft_lines<R>& to, i64 count, bool forward, R scale,
+                               void* work) {
+  const auto* const strided = spec.row.strided();
+  if (are_rows(from) && are_rows(to))
+    transform_rows(spec, from, to, count, !forward, scale, work);
+  else if (spec.columns && are_columns(from) && are_columns(to))
+    transform_columns(spec, from, to, count, !forward, scale, work);
+  else if (strided && are_alone(from, to) && is_interleaved(from) && is_interleaved(to) &&
+           !spec.crowded[forward])
+    strided->run(reinterpret_cast<const complex<R>*>(from.re), from.stride / 2,
+                 reinterpret_cast<complex<R>*>(to.re), to.stride / 2, !forward, scale,
+                 aligned<complex<R>>(work));
+  else
+    return false;
+  return true;
+}
+
+template <class R>
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length,
+                             const fft_places& places) {
   if (length < 1 || length > i64(1) << (sizeof(R) == 8 ? 26 : 27)) return fft_status::unsupported;
   void* memory = qvx_dft_wvrMalloc(sizeof(fft_dft_spec<R>));
   if (!memory) return fft_status::no_memory;
   auto* made = new (memory) fft_dft_spec<R>{};
   made->kind = kind;
   made->length = length;
-  made->rows_side_by_side = rows && are_better_side_by_side(length);
-  if (!init(*made, columns)) {
+  made->rows_side_by_side = places.rows && are_better_side_by_side(length);
+  std::copy_n(places.crowded, 2, made->crowded);
+  if (!init(*made, places.columns)) {
     fft_dft_spec_free(made);
     return fft_status::no_memory;
   }
@@ -173,32 +184,8 @@ i64 fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec) {
 }
 
 template <class R>
-bool fft_dft_takes_columns(const fft_dft_spec<R>& spec) {
-  return bool(spec.columns);
-}
-
-template <class R>
-bool fft_dft_takes_strides(const fft_dft_spec<R>& spec) {
-  return spec.row.strided() != nullptr;
-}
-
-template <class R>
 i64 fft_dft_spec_line_size(const fft_dft_spec<R>& spec) {
   return spec.line_size;
-}
-
-template <class R>
-void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
-                 fft_lines<std::type_identity_t<R>> destination, i64 count,
-                 std::type_identity_t<R> scale, void* work) {
-  run(spec, source, destination, count, false, scale, work);
-}
-
-template <class R>
-void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
-                 fft_lines<std::type_identity_t<R>> destination, i64 count,
-                 std::type_identity_t<R> scale, void* work) {
-  run(spec, source, destination, count, true, scale, work);
 }
 
 template <class R>
@@ -219,16 +206,12 @@ void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t
 }
 
 #define INSTANTIATE(R)                                                                        \
-  template fft_status fft_dft_spec_init(fft_dft_spec<R>**, fft_kind, i64, bool, bool);        \
+  template bool fft::transform_long_lines(const fft_dft_spec<R>&, const fft_lines<const R>&,  \
+                                          const fft_lines<R>&, i64, bool, R, void*);          \
+  template fft_status fft_dft_spec_init(fft_dft_spec<R>**, fft_kind, i64, const fft_places&); \
   template void fft_dft_spec_free(fft_dft_spec<R>*);                                          \
   template i64 fft_dft_spec_buffer_size(const fft_dft_spec<R>&);                              \
   template i64 fft_dft_spec_line_size(const fft_dft_spec<R>&);                                \
-  template bool fft_dft_takes_columns(const fft_dft_spec<R>&);                                \
-  template bool fft_dft_takes_strides(const fft_dft_spec<R>&);                                \
-  template void fft_dft_fwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, i64, R, \
-                            void*);                                                           \
-  template void fft_dft_bwd(const fft_dft_spec<R>&, fft_lines<const R>, fft_lines<R>, i64, R, \
-                            void*);                                                           \
   template void fft_dft_row(const fft_dft_spec<R>&, const complex<R>*, complex<R>*, bool, R, void*);
 INSTANTIATE(float)
 INSTANTIATE(double)

@@ -1,9 +1,9 @@
 // Fourier transforms of any length, of complex and real data in both precisions.
 //
 //   fft_dft_spec<double>* spec;
-//   if (fft_dft_spec_init(&spec, fft_kind::complex, 360, false) != fft_status::done) ...
+//   if (fft_dft_spec_init(&spec, fft_kind::complex, 360) != fft_status::done) ...
 //   buffer<char> work(fft_dft_spec_buffer_size(*spec));
-//   fft_dft_fwd(*spec, fft_values(x), fft_values(y), 1, 1.0, work.get());
+//   fft_dft_row(*spec, x, y, false, 1.0, work.get());
 //   fft_dft_spec_free(spec);
 //
 // Forward: y[k] = scale * sum over n of x[n] exp(-2 pi i n k / N); backward: exp(+2 pi i n k / N).
@@ -32,12 +32,20 @@ enum class fft_kind {
 template <class R>
 struct fft_dft_spec;
 
+// How the lines will lie that a spec is made for.
+struct fft_places {
+  bool columns = false;  // neighbouring columns: their tables cost as much again
+  bool rows = false;     // short real rows, several at a time
+  // By direction (1 is forward): strided values drive each other out of the first cache. Neighbours
+  // of such lines are better done together.
+  bool crowded[2] = {};
+};
+
 // Stores the new spec only when the answer is `done`. Its tables cost about as much time as a
-// transform, and those for columns as much again: they are only made when columns will come.
-// `rows`: short real rows will come several at a time.
+// transform.
 template <class R>
-fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length, bool columns,
-                             bool rows = false);
+fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length,
+                             const fft_places& places = {});
 template <class R>
 void fft_dft_spec_free(fft_dft_spec<R>* spec);  // null is allowed
 // Bytes of work memory for one call, however many transforms it does.
@@ -72,25 +80,23 @@ fft_lines<R> fft_values(R* re, R* im, i64 stride = 1, i64 distance = 0) {
   return {re, im, stride, distance};
 }
 
-// Whether neighbouring columns can be transformed as they lie.
 template <class R>
-bool fft_dft_takes_columns(const fft_dft_spec<R>& spec);
-
-// Whether a single line can be, whatever its stride is.
+bool is_interleaved(const fft_lines<R>& lines) {
+  return lines.im == lines.re + 1;
+}
+// Whether lines are rows of neighbouring values; neighbouring columns; or a single one.
 template <class R>
-bool fft_dft_takes_strides(const fft_dft_spec<R>& spec);
-
-// `count` complex transforms of interleaved values, in rows (of neighbouring values) or in
-// neighbouring columns; or a single line of any stride, whose distances are 0. Source and
-// destination are the same or don't overlap.
+bool are_rows(const fft_lines<R>& lines) {
+  return is_interleaved(lines) && lines.stride == 2;
+}
 template <class R>
-void fft_dft_fwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
-                 fft_lines<std::type_identity_t<R>> destination, i64 count,
-                 std::type_identity_t<R> scale, void* work);
-template <class R>
-void fft_dft_bwd(const fft_dft_spec<R>& spec, fft_lines<const std::type_identity_t<R>> source,
-                 fft_lines<std::type_identity_t<R>> destination, i64 count,
-                 std::type_identity_t<R> scale, void* work);
+bool are_columns(const fft_lines<R>& lines) {
+  return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
+}
+template <class From, class To>
+bool are_alone(const From& from, const To& to) {
+  return from.distance == 0 && to.distance == 0;
+}
 
 // One complex transform of neighbouring values: the shortest way for short lengths.
 template <class R>
@@ -106,6 +112,10 @@ struct fft_reals {
 
   operator fft_reals<const R>() const { return {first, stride, distance}; }
 };
+template <class R>
+bool are_rows(const fft_reals<R>& lines) {
+  return lines.stride == 1;
+}
 
 // Rows of neighbouring reals as complex values: each pair is one.
 template <class R>
@@ -131,12 +141,13 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
                    fft_reals<std::type_identity_t<R>> destination, i64 count, fft_layout layout,
                    std::type_identity_t<R> scale, void* work);
 
-// Whether real lines can be transformed wherever they and their half spectra lie.
+// Whether real lines and their half spectra are done as they lie: neighbouring columns, and several
+// short ones anywhere. Others are better moved to rows.
 template <class R>
-bool fft_dft_takes_lines(const fft_dft_spec<R>& spec);
+bool fft_dft_takes(const fft_dft_spec<R>& spec, bool forward, const fft_reals<R>& reals,
+                   const fft_lines<R>& spectra);
 
-// The same of such lines, or of neighbouring columns, with the first N/2 + 1 complex values of
-// their spectra.
+// The transforms of such lines.
 template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, i64 count,

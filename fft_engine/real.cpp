@@ -44,10 +44,10 @@ i64 rows_at_once(const fft_dft_spec<R>& spec, i64 count) {
 template <class R>
 void transform_pairs(const fft_dft_spec<R>& spec, const fft_reals<const R>& from,
                      const fft_reals<R>& to, i64 count, bool backward, R scale, void* work) {
-  if (from.distance == 0 && to.distance == 0)
+  if (are_alone(from, to))
     return fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.first),
                        reinterpret_cast<complex<R>*>(to.first), backward, scale, work);
-  (backward ? fft_dft_bwd<R> : fft_dft_fwd<R>)(spec, pairs(from), pairs(to), count, scale, work);
+  fft_dft_lines(spec, pairs(from), pairs(to), count, !backward, scale, work);
 }
 
 // From pairs of reals to the spectrum of 2 h of them, and back.
@@ -104,8 +104,8 @@ void odd_from_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int pa
 template <class R>
 bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<const R>& from,
                  const fft_reals<R>& to, i64 count, fft_layout layout, R scale) {
-  const bool alone = from.distance == 0 && to.distance == 0, perm = layout != fft_layout::ccs;
-  if (!alone && spec.rows_side_by_side) {
+  const bool perm = layout != fft_layout::ccs;
+  if (!are_alone(from, to) && spec.rows_side_by_side) {
     real_column_codelet_of<R>(spec.length, forward)(from.first, forward ? 1 : 2, from.distance,
                                                     to.first, forward ? 2 : 1, to.distance, count,
                                                     perm, scale);
@@ -185,6 +185,17 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
 }
 
 template <class R>
+bool fft_dft_takes(const fft_dft_spec<R>& spec, bool forward, const fft_reals<R>& reals,
+                   const fft_lines<R>& spectra) {
+  if (!is_interleaved(spectra) || are_alone(reals, spectra) ||
+      (are_rows(reals) && are_rows(spectra)))
+    return false;
+  const bool any = real_column_codelet_of<R>(spec.length, forward);
+  if (reals.distance == 1 && !are_rows(reals) && are_columns(spectra)) return any || spec.columns;
+  return any && !spec.crowded[forward];
+}
+
+template <class R>
 void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, i64 count,
                       std::type_identity_t<R> scale, void* work) {
@@ -211,13 +222,9 @@ void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
           });
 }
 
-template <class R>
-bool fft_dft_takes_lines(const fft_dft_spec<R>& spec) {
-  return real_column_codelet_of<R>(spec.length, true);
-}
-
 #define INSTANTIATE(R)                                                                             \
-  template bool fft_dft_takes_lines(const fft_dft_spec<R>&);                                       \
+  template bool fft_dft_takes(const fft_dft_spec<R>&, bool, const fft_reals<R>&,                   \
+                              const fft_lines<R>&);                                                \
   template void fft_dft_fwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \
                               fft_layout, R, void*);                                               \
   template void fft_dft_bwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \

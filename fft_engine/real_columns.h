@@ -3,9 +3,8 @@
 
 #include <algorithm>
 
-#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/complex_lines.h"
 #include "fft_engine/recombine.h"
-#include "fft_engine/spec.h"
 
 namespace qvx::fft {
 
@@ -100,7 +99,7 @@ class column_block {
     if (const auto codelet = codelet_of<R>(spec_.served))
       codelet(z.re, z.stride, 2, z.re, z.stride, 2, row_, forward, scale);
     else
-      (forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec_, z, z, row_, scale, rest_);
+      transform_long_lines<R>(spec_, z, z, row_, forward, scale, rest_);
   }
 
   // Value k of a vector of columns in the block.

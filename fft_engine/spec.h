@@ -3,6 +3,7 @@
 #include "fft_engine/chirp.h"
 #include "fft_engine/digits.h"
 #include "fft_engine/fft.h"
+#include "fft_engine/kernels/codelets.h"
 
 namespace qvx {
 
@@ -20,6 +21,8 @@ struct fft_dft_spec {
   i64 length;              // of the data
   i64 served;              // of the complex transform behind them
   bool rows_side_by_side;  // when there are several rows of reals
+  bool crowded[2];         // see fft_places
+  fft::codelet<R>* codelet;
   fft::column_transform<R> columns;
   // A single transform that is too long for a codelet is done in stages or, if its length has none,
   // as a convolution.

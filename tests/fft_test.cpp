@@ -1,7 +1,6 @@
-#include "fft_engine/fft.h"
-
 #include <numbers>
 
+#include "fft_engine/complex_lines.h"
 #include "support.h"
 
 namespace {
@@ -42,8 +41,9 @@ constexpr R tolerance = 8 * std::numeric_limits<R>::epsilon();
 template <class R>
 class transform {
  public:
-  transform(fft_kind kind, i64 length) {
-    EXPECT_EQ(fft_dft_spec_init(&spec_, kind, length, true, true), fft_status::done) << length;
+  transform(fft_kind kind, i64 length, bool crowded = false) {
+    const fft_places places = {true, true, {crowded, crowded}};
+    EXPECT_EQ(fft_dft_spec_init(&spec_, kind, length, places), fft_status::done) << length;
     work_.resize(std::size_t(fft_dft_spec_buffer_size(*spec_)));
   }
   transform(const transform&) = delete;
@@ -75,12 +75,14 @@ TYPED_TEST(Fft, ComplexOfAnyLength) {
     transform<R> spec(fft_kind::complex, n);
     const auto x = random_values<complex<R>>(n, unsigned(n));
     for (bool backward : {false, true}) {
-      const auto run = backward ? fft_dft_bwd<R> : fft_dft_fwd<R>;
+      const auto run = [&](const complex<R>* from, complex<R>* to) {
+        fft_dft_lines(*spec, fft_values(from), fft_values(to), 1, !backward, 1, spec.work());
+      };
       const auto expected = transformed(x, backward);
       guarded<complex<R>> y(x), z(x, 1);
-      run(*spec, fft_values<R>(x.data()), fft_values(y.data()), 1, 1, spec.work());
+      run(x.data(), y.data());
       EXPECT_LT(error<R>(expected, [&](i64 k) { return y[k]; }), tolerance<R>) << n << backward;
-      run(*spec, fft_values<R>(z.data()), fft_values(z.data()), 1, 1, spec.work());
+      run(z.data(), z.data());
       EXPECT_EQ(std::memcmp(y.data(), z.data(), n * sizeof y[0]), 0) << "in place " << n;
     }
   }
@@ -134,8 +136,7 @@ TYPED_TEST(Fft, LongLengths) {
     std::vector<complex<R>> x(n), y(n);
     for (i64 place : places) x[place] = {R(1), R(0.5)};
     for (bool backward : {false, true}) {
-      (backward ? fft_dft_bwd<R> : fft_dft_fwd<R>)(*spec, fft_values<R>(x.data()),
-                                                   fft_values(y.data()), 1, 1, spec.work());
+      fft_dft_row<R>(*spec, x.data(), y.data(), backward, 1, spec.work());
       std::vector<wide_complex> expected;
       for (i64 k = 0; k < n; k += n / 500) {
         expected.emplace_back();
@@ -155,7 +156,7 @@ TYPED_TEST(Fft, SpectraInTheOrderOfReversedDigits) {
   const auto x = random_values<complex<R>>(n, 1);
   std::vector<complex<R>> y(n), z(x);
   fft_dft_row<R>(*natural, x.data(), y.data(), false, 1, natural.work());
-  fft_dft_fwd(*reversed, fft_values<R>(z.data()), fft_values(z.data()), 1, 1, reversed.work());
+  fft_dft_row<R>(*reversed, z.data(), z.data(), false, 1, reversed.work());
   const i64 unit = single ? 1 : 4;
   EXPECT_EQ(z[1], y[n / 4]);
   EXPECT_EQ(z[12 * unit], y[35]);
@@ -182,12 +183,11 @@ TYPED_TEST(Fft, ManyLines) {
   using R = TypeParam;
   for (i64 n : {1, 2, 5, 16, 30, 97, 128, 360})
     for (i64 count : {1, 2, 3, 7, 8, 17, 40}) {
-      transform<R> spec(fft_kind::complex, n);
+      transform<R> spec(fft_kind::complex, n, count % 2);  // crowded columns go another way
       const auto x = random_values<complex<R>>(n * count, unsigned(n));
       std::vector<complex<R>> rows(n * count);
       for (i64 t = 0; t < count; t++)
-        fft_dft_bwd(*spec, fft_values<R>(&x[t * n]), fft_values(&rows[t * n]), 1, R(0.25),
-                    spec.work());
+        fft_dft_row<R>(*spec, &x[t * n], &rows[t * n], true, R(0.25), spec.work());
       const auto check = [&](const char* what, auto value) {
         for (i64 t = 0; t < count; t++) {
           std::vector<wide_complex> expected(n);
@@ -202,17 +202,15 @@ TYPED_TEST(Fft, ManyLines) {
         return to;
       };
 
-      if (fft_dft_takes_columns(*spec)) {
-        guarded<complex<R>> y(columns(x));
-        fft_dft_bwd(*spec, fft_values<R>(y.data(), count, 1), fft_values(y.data(), count, 1), count,
-                    R(0.25), spec.work());
+      guarded<complex<R>> y(columns(x));
+      const auto lines = fft_values(y.data(), count, 1);
+      if (fft_dft_lines(*spec, lines, lines, count, false, R(0.25), spec.work()))
         check("columns", [&](i64 t, i64 k) { return y[k * count + t]; });
-      }
 
       const i64 apart = n + 3;
       guarded<complex<R>> z(std::vector(apart * count, complex<R>(0)));
-      fft_dft_bwd(*spec, fft_values<R>(x.data(), 1, n), fft_values(z.data(), 1, apart), count,
-                  R(0.25), spec.work());
+      fft_dft_lines(*spec, fft_values(x.data(), 1, n), fft_values(z.data(), 1, apart), count, false,
+                    R(0.25), spec.work());
       check("rows", [&](i64 t, i64 k) { return z[t * apart + k]; });
     }
 }

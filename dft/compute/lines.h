@@ -12,21 +12,7 @@
 
 namespace qvx::dft {
 
-template <class R>
-bool is_interleaved(const fft_lines<R>& lines) {
-  return lines.im == lines.re + 1;
-}
-
-// Whether lines are rows of neighbouring reals already; these rows; and what remains of lines after
-// the first ones.
-template <class R>
-bool are_rows(const fft_reals<R>& lines) {
-  return lines.stride == 1;
-}
-template <class R>
-bool are_rows(const fft_lines<R>& lines) {
-  return is_interleaved(lines) && lines.stride == 2;
-}
+// Lines that are rows already, as reals; and what remains of lines after the first ones.
 template <class R>
 fft_reals<R> rows(const fft_reals<R>& lines) {
   return lines;
@@ -115,7 +101,6 @@ template <template <class> class From, template <class> class To, class R, class
 __attribute__((noinline)) std::int32_t through_block(From<R> from, i64 n_in, To<R> to, i64 n_out,
                                                      i64 count, const Transform& transform) {
   const bool from_there = are_rows(from), to_there = are_rows(to);
-  const bool alone = from.distance == 0 && to.distance == 0;
   constexpr i64 cache_line = 64 / sizeof(R);
   const auto shared = [](i64 distance) { return std::abs(distance) < cache_line; };
   const i64 longest = std::max(n_in, n_out), size = sizeof(R);
@@ -133,7 +118,7 @@ __attribute__((noinline)) std::int32_t through_block(From<R> from, i64 n_in, To<
 
   while (count > 0) {
     const i64 now = std::min(most, count);
-    const fft_reals<R> own{block.get(), 1, alone ? 0 : pitch};
+    const fft_reals<R> own{block.get(), 1, are_alone(from, to) ? 0 : pitch};
     if (!from_there) gather(from, n_in, now, own.first, pitch);
     const auto status = transform(from_there ? rows(from) : own, to_there ? rows(to) : own, now);
     if (status) return status;

@@ -4,8 +4,7 @@
 
 #include "dft/compute/lines.h"
 #include "dft/descriptor/descriptor.h"
-#include "fft_engine/fft.h"
-#include "fft_engine/kernels/codelets.h"
+#include "fft_engine/complex_lines.h"
 #include "fft_engine/kernels/real_codelets.h"
 #include "qvx/dft_descriptor.h"
 
@@ -61,53 +60,22 @@ std::int32_t with_work(const fft_dft_spec<R>& spec, void* work, const Run& run) 
   return success;
 }
 
-template <class R>
-bool are_columns(const fft_lines<R>& lines) {
-  return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
-}
-
-// Whether a node's values are so far apart that they drive each other out of the first cache.
-// Neighbours of such lines are better done together. This must not depend on where a pass keeps its
-// values in between: threads have other places than one thread, but the same results.
-template <class R, bool Forward>
-bool is_crowded(const dft_descriptor* node) {
-  const auto apart = [&](i64 stride, std::size_t size) {
-    return node->length > cached_at(stride * i64(size));
-  };
-  const bool complex_data = is_complex_domain(node);
-  // Backward, real data are transformed where the rows of reals will be.
-  const std::size_t out_size = complex_data || Forward ? sizeof(complex<R>) : sizeof(R);
-  const bool reads_input = complex_data || !Forward, one_side = complex_data && is_in_place(node);
-  return (reads_input && apart(node->input_stride, sizeof(complex<R>))) ||
-         (!one_side && apart(node->output_stride, out_size));
-}
-
+// What the engine doesn't take as it lies goes through rows. Only that way needs a closure, which
+// captures values: with references short lines would have to wait for it, too.
 template <class R, bool Forward>
 std::int32_t complex_lines(const dft_descriptor* node, const fft_lines<R>& from,
                            const fft_lines<R>& to, i64 count, void* work) {
-  const i64 n = node->length;
-  const R scale = node->*fields<R>::scale[Forward];
-  const auto codelet = fft::codelet_of<R>(n);
-  const bool alone = from.distance == 0 && to.distance == 0;
-  const bool interleaved = is_interleaved(from) && is_interleaved(to);
-  if (codelet && interleaved && (alone || !is_crowded<R, Forward>(node))) {
-    codelet(from.re, from.stride, from.distance, to.re, to.stride, to.distance, count, Forward,
-            scale);
-    return success;
+  const auto& spec = complex_spec<R>(node);
+  if (const i64 missing = work ? 0 : fft_dft_spec_buffer_size(spec)) {
+    const buffer<char> own(missing);
+    return own ? complex_lines<R, Forward>(node, from, to, count, own.get()) : no_memory;
   }
-  const auto engine = [&](const fft_lines<R>& x, const fft_lines<R>& y, i64 lines) {
-    const auto& spec = complex_spec<R>(node);
-    return with_work(spec, work, [&](void* area) {
-      (Forward ? fft_dft_fwd<R> : fft_dft_bwd<R>)(spec, x, y, lines, scale, area);
-    });
-  };
-  if (are_columns(from) && are_columns(to) && fft_dft_takes_columns(complex_spec<R>(node)))
-    return engine(from, to, count);
-  if (alone && interleaved && fft_dft_takes_strides(complex_spec<R>(node)) &&
-      !is_crowded<R, Forward>(node))
-    return engine(from, to, 1);
-  return through_rows(from, n, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
-    return engine(pairs(x), pairs(y), lines);
+  const R scale = node->*fields<R>::scale[Forward];
+  if (fft_dft_lines(spec, from, to, count, Forward, scale, work)) return success;
+  const i64 n = node->length;
+  return through_block(from, n, to, n, count, [=, &spec](auto x, auto y, i64 lines) {
+    fft_dft_lines(spec, pairs(x), pairs(y), lines, Forward, scale, work);
+    return std::int32_t(success);
   });
 }
 

@@ -25,19 +25,6 @@ struct sides {
   }
 };
 
-// Whether the engine takes several lines as they lie: neighbouring columns, and short ones
-// anywhere.
-template <class R, bool Forward>
-bool lie_ready(const dft_descriptor* node, const fft_reals<R>& reals, const fft_lines<R>& spectra) {
-  const auto& spec = real_spec<R>(node);
-  if (reals.distance == 1 && reals.stride != 1 && are_columns(spectra))
-    return fft_dft_takes_lines(spec) || fft_dft_takes_columns(spec);
-  const bool alone = reals.distance == 0 && spectra.distance == 0;
-  const bool rows = are_rows(reals) && are_rows(spectra);
-  return fft_dft_takes_lines(spec) && is_interleaved(spectra) && !alone && !rows &&
-         !is_crowded<R, Forward>(node);
-}
-
 // Forward with the node's routine.
 template <class R>
 std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const fft_reals<R>& from,
@@ -45,12 +32,11 @@ std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const f
   const i64 n = node->length, half = n / 2 + 1;
   if (routine != &real_line<R, true>)
     return line_by_line(routine, node, from, n, to, half, count, work);
-  if (lie_ready<R, true>(node, from, to)) {
-    const auto& spec = real_spec<R>(node);
+  const auto& spec = real_spec<R>(node);
+  if (fft_dft_takes(spec, true, from, to))
     return with_work(spec, work, [&](void* area) {
       fft_dft_fwd_half<R>(spec, from, to, count, node->*fields<R>::scale[true], area);
     });
-  }
   return through_rows(from, n, to, half, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
     return real_rows<R, true>(node, fft_layout::ccs, x, y, lines, work);
   });
@@ -60,13 +46,12 @@ template <class R>
 std::int32_t from_spectra(const dft_descriptor* node, const fft_lines<R>& from,
                           const fft_reals<R>& to, i64 count, void* work) {
   const i64 n = node->length, half = n / 2 + 1;
+  const auto& spec = real_spec<R>(node);
   // Rows keep the bits of rows: threads leave those of a plane in the destination.
-  if (!are_rows(from) && lie_ready<R, false>(node, to, from)) {
-    const auto& spec = real_spec<R>(node);
+  if (!are_rows(from) && fft_dft_takes(spec, false, to, from))
     return with_work(spec, work, [&](void* area) {
       fft_dft_bwd_half<R>(spec, from, to, count, node->*fields<R>::scale[false], area);
     });
-  }
   return through_rows(from, half, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
     return real_rows<R, false>(node, fft_layout::ccs, x, y, lines, work);
   });

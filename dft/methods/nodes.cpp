@@ -67,6 +67,22 @@ i64 neighbours(const dft_descriptor* node) {
   return batch || node == first ? lines * node->number_of_transforms : lines;
 }
 
+// Whether strided values of the node's lines have few places in the first cache. This must not
+// depend on where a pass keeps its values in between: threads have other places than one thread,
+// but the same results.
+template <class R>
+bool has_crowded_lines(const dft_descriptor* node, bool forward) {
+  const auto apart = [&](i64 stride, std::size_t size) {
+    return node->length > cached_at(stride * i64(size));
+  };
+  const bool complex_data = is_complex_domain(node);
+  // Backward, real data are transformed where the rows of reals will be.
+  const std::size_t out_size = complex_data || forward ? sizeof(complex<R>) : sizeof(R);
+  const bool reads_input = complex_data || !forward, one_side = complex_data && is_in_place(node);
+  return (reads_input && apart(node->input_stride, sizeof(complex<R>))) ||
+         (!one_side && apart(node->output_stride, out_size));
+}
+
 template <class R>
 std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   fft_dft_spec<R>* spec;
@@ -81,7 +97,9 @@ std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   const bool rows = lines >= 2 * width<R> &&
                     !pages(next ? next->input_stride : node->input_distance) &&
                     !pages(next ? next->output_stride : node->output_distance);
-  const fft_status status = fft_dft_spec_init(&spec, kind, node->length, columns, rows);
+  const fft_places places = {
+      columns, rows, {has_crowded_lines<R>(node, false), has_crowded_lines<R>(node, true)}};
+  const fft_status status = fft_dft_spec_init(&spec, kind, node->length, places);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   made = spec;
   node->work_bytes = std::max(node->work_bytes, std::uint64_t(fft_dft_spec_buffer_size(*spec)));
