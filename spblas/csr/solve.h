@@ -56,12 +56,19 @@ class solving {
   // The first of several blocks of columns sets the divisor for all.
   QVX_INLINE solving(working_row<T, I>& at, dense_matrix<T, RowsContiguous> b, bool sets_divisor)
       : at_(at), b_(b), sets_divisor_(sets_divisor) {
-    x_.load(b, at.row);
+    // A single one, loaded as a float, would go into the register of the last row's quotient and
+    // wait for it.
+    if constexpr (Columns == 1 && sizeof(T) == 4)
+      x_.values[0] = pack<T>(_mm_loadu_si32(b.at(at.row, 0)));
+    else
+      x_.load(b, at.row);
   }
 
   QVX_INLINE void lower() {
     i64 k = at_.begin;
-    for (; k < at_.end && at_.a.columns[k] < at_.row; k++) subtract_near(k);
+    // In a single column the test would take more time than it saves.
+    for (; k < at_.end && at_.a.columns[k] < at_.row; k++)
+      Columns == 1 ? subtract(k) : subtract_near(k);
     finish(k);
   }
   QVX_INLINE void upper() {
@@ -94,12 +101,16 @@ class solving {
   }
   QVX_INLINE auto entry(i64 k) const {
     const T* const v = at_.a.values + k;
-    if constexpr (is_complex<T>)
+    if constexpr (is_complex<T> && sizeof(T) == 8) {
+      const __m128 both = __m128(_mm_loaddup_pd(reinterpret_cast<const double*>(v)));
+      return factor<T>(_mm_moveldup_ps(both), _mm_movehdup_ps(both) * signs_);
+    } else if constexpr (is_complex<T>) {
       return factor<T>(repeated<T>(v->re), repeated<T>(v->im) * signs_);
-    else if constexpr (Columns == 1)
+    } else if constexpr (Columns == 1) {
       return load<1>(v);
-    else
+    } else {
       return factor<T>(*v);
+    }
   }
   QVX_INLINE void subtract(i64 k) {
     const auto v = entry(k);
