@@ -84,12 +84,12 @@ struct row_tile {
 };
 
 // body(constant<size>, column) for each block of `count` columns: of `Size` as long as there are as
-// many, then ever smaller ones.
-template <int Size, class Body>
+// many, then ever smaller ones: half as large down to `Least`, from there on of any size.
+template <int Size, int Least = 4, class Body>
 QVX_INLINE inline void in_blocks(i64 count, const Body& body, i64 column = 0) {
   for (; column + Size <= count; column += Size) body(constant<Size>{}, column);
-  constexpr int smaller = Size > 4 ? Size / 2 : Size - 1;
-  if constexpr (smaller > 0) in_blocks<smaller>(count, body, column);
+  constexpr int smaller = Size > Least ? Size / 2 : Size - 1;
+  if constexpr (smaller > 0) in_blocks<smaller, Least>(count, body, column);
 }
 
 // Calls line(elements, address...) for each contiguous line of a block: `rows` rows, from the

@@ -35,7 +35,8 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
   // Made once: a copy of what was just written, field by field, would have to wait for it.
   const auto elements = a.with_order(constant<1>{});
   if (a.order == 1)
-    in_blocks<wide_tile<T>>(to.columns, [&](auto columns, i64 j) {
+    // Every pass meets the ends of all rows, which the processor doesn't foresee if lengths vary.
+    in_blocks<wide_tile<T>, 8>(to.columns, [&](auto columns, i64 j) {
       if constexpr (Transposed)
         add_element_multiples<columns>(elements, first, last, which, conjugate, alpha,
                                        {to.b + j, to.ldb, 0}, {to.c + j, to.ldc, a.base});
