@@ -18,6 +18,7 @@ struct touched_rows {
   i64 steps = 0;  // of the product with one column
   i64 height = 1;
   buffer<bool> written = {};
+  bool reads_c = true;
 
   // A row's copy takes less time than a step for each column.
   bool are_worth_copies() const { return std::max(b.size(), c.size()) < 2 * steps; }
@@ -66,7 +67,8 @@ void with_row_copies(const dense_operands<T>& columns, const touched_rows& rows,
     for (i64 first = rows.c.first; first < rows.c.last; first += piece) {
       const i64 last = std::min(first + piece, rows.c.last);
       T* const lines = c.get() - first * step;
-      copy_transposed(to + first, columns.ldc, count, last - first, c.get(), step);
+      if (rows.reads_c)
+        copy_transposed(to + first, columns.ldc, count, last - first, c.get(), step);
       work(first, last, dense_operands<T>{b.get() - rows.b.first * step, step, lines, step, count});
       rows.each_written(first, last, [&](i64 from, i64 end) {
         copy_transposed(lines + from * step, step, end - from, count, to + from, columns.ldc);
