@@ -12,7 +12,7 @@ namespace qvx::gemm {
 namespace {
 
 // The rows that `add_flat` has room for.
-constexpr i64 most_flat = 8;
+constexpr i64 most_flat = 12;
 
 // Whether A's rows can be used where they are: they have to stay in the cache from one group of
 // columns to the next.
