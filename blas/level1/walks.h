@@ -49,7 +49,11 @@ QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step 
     if (n >= 16 * width<T> && is_aligned(y + ahead)) {
       const i64 end = is_complex<T> ? n / width<T> * width<T> : n;
       for (; i < ahead; i++) step(apart{}, x + i, y + i);
-      i = for_packs<8>(i, end, x, y, aligned{}, step, x != y && are_distant<T>(n));
+      if (n * sizeof(T) <= 8 << 20)
+        i = for_packs<8>(i, end, x, y, aligned{}, step, x != y && are_distant<T>(n));
+      else  // A longer loop would be slow in unlucky places of the file, as its loads aren't
+            // foreseen.
+        i = for_packs<4>(i, end, x, y, aligned{}, step);
       for (; i < end; i++) step(apart{}, x + i, y + i);
     } else {
       i = for_packs<4>(i, n, x, y, whole{}, step);
