@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "common/cache.h"
 #include "common/integers.h"
 #include "common/unroll.h"
 #include "spblas/entries.h"
@@ -32,7 +33,7 @@ class csr_rows {
   // Whether the rows from first on, `last` excluded, are more than a cache holds. A few of them
   // tell: rows may lie in any order, so their places don't.
   bool is_large(i64 first, i64 last) const {
-    constexpr i64 cached = (8 << 20) / (sizeof(T) + sizeof(I));
+    constexpr i64 cached = last_cache / 2 / i64(sizeof(T) + sizeof(I));
     const i64 step = (last - first) / 16 + 1;
     i64 entries = 0;
     for (i64 row = first; row < last; row += step)

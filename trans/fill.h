@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <type_traits>
 
+#include "common/cache.h"
 #include "common/matrix_view.h"
 #include "common/pack.h"
 
@@ -19,7 +20,7 @@ inline constexpr int block = 64 / sizeof(T);
 // for the processor doesn't foresee such short runs.
 template <class T>
 bool is_distant(i64 elements) {
-  return elements * sizeof(T) > 1 << 20;
+  return elements * i64(sizeof(T)) > own_cache;
 }
 template <class T>
 QVX_INLINE inline void prefetch_block(const T* first, std::ptrdiff_t line) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "blas/level1/elements.h"
+#include "common/cache.h"
 
 namespace qvx::level1 {
 
@@ -15,7 +16,7 @@ T* first_element(i64 n, T* x, i64 incx) {
 // the addresses suit it, so it pays to ask for them ahead. From memory it only costs time.
 template <class T>
 bool are_distant(i64 n) {
-  return n * sizeof(T) > 16 << 10 && n * sizeof(T) <= 8 << 20;
+  return n * sizeof(T) > 16 << 10 && i64(n * sizeof(T)) <= last_cache / 4;
 }
 template <int Lines>
 QVX_INLINE inline void prefetch_lines(const void* address) {
@@ -49,7 +50,7 @@ QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step 
     if (n >= 16 * width<T> && is_aligned(y + ahead)) {
       const i64 end = is_complex<T> ? n / width<T> * width<T> : n;
       for (; i < ahead; i++) step(apart{}, x + i, y + i);
-      if (n * sizeof(T) <= 8 << 20)
+      if (i64(n * sizeof(T)) <= last_cache / 4)
         i = for_packs<8>(i, end, x, y, aligned{}, step, x != y && are_distant<T>(n));
       else  // A longer loop would be slow in unlucky places of the file, as its loads aren't
             // foreseen.

@@ -8,6 +8,7 @@
 #include <limits>
 
 #include "blas/level2/columns.h"
+#include "common/cache.h"
 
 namespace qvx::level2 {
 
@@ -72,7 +73,7 @@ QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = t
   // Any matrix may come from memory. Asking ahead halves the time of larger ones then, and costs a
   // few percent in a cache; groups of eight columns would lose a third there, so they ask only for
   // what no cache holds. Short columns follow each other sooner than memory answers.
-  constexpr i64 cached = (N == 8 ? 24 << 20 : 8 << 10) / sizeof(*start);
+  constexpr i64 cached = (N == 8 ? last_cache / 4 * 3 : 8 << 10) / sizeof(*start);
   constexpr i64 soonest = 2048 / sizeof(*start);
   if (a.size() > cached) result.next = (ascending ? 1 : -1) * std::max(N * a.distance(j), soonest);
   for (int c = 0; c < N; c++) {

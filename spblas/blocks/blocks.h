@@ -17,6 +17,7 @@
 #include <limits>
 #include <type_traits>
 
+#include "common/cache.h"
 #include "common/integers.h"
 #include "common/matrix_view.h"
 #include "common/unroll.h"
@@ -153,7 +154,7 @@ struct block_rows {
 
   // Whether the rows from first on, `last` excluded, have more blocks than a cache holds.
   bool is_large(i64 first, i64 last) const {
-    return (end(last - 1) - begin(first)) * order * order > i64((8 << 20) / sizeof(T));
+    return (end(last - 1) - begin(first)) * order * order > last_cache / 2 / i64(sizeof(T));
   }
 
   // Asks for as much as a block, a little further on. Whoever goes over the blocks with a few

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "common/cache.h"
 #include "common/memory.h"
 #include "spblas/formats.h"
 
@@ -90,7 +91,7 @@ void place_entries(compressed<T, I> to, I lines, const T* values, EachEntry each
   // The ends of a few lines stay in the cache, however long the lines are, and so do those of the
   // lines that a band is filling.
   const i64 count = to.begin(lines);
-  const bool beyond_cache = lines >= 10000 && count * i64(sizeof(T) + sizeof(I)) > 16 << 20 &&
+  const bool beyond_cache = lines >= 10000 && count * i64(sizeof(T) + sizeof(I)) > last_cache / 2 &&
                             (!line_of || scattered(line_of, count, lines));
   if (!beyond_cache || !place_by_blocks(to, lines, values, each_entry))
     each_entry([&](I line, I index, i64 k) {
