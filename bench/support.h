@@ -7,7 +7,11 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
+#include <cstddef>
 #include <cstdint>
+#include <initializer_list>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -91,5 +95,72 @@ template <class Kernel>
 void run_bytes(benchmark::State& state, double bytes, Kernel&& kernel) {
   run(state, "byte/s", bytes, &memory_bandwidth, kernel);
 }
+
+// Shapes that nobody chose, the same in every run: what falls behind at shapes that no kernel was
+// tried at shows here. The names of their benchmarks begin with "random/".
+class random_shapes {
+ public:
+  // By order of magnitude, so many are thin or flat.
+  i64 size(i64 least, i64 most) {
+    const double times = double(most + 1) / double(least);
+    return i64(double(least) * std::pow(times, double(random_()) / 4294967296.0));
+  }
+
+  template <class C>
+  C one_of(std::initializer_list<C> choices) {
+    return choices.begin()[random_() % choices.size()];
+  }
+
+  // The distance of columns: tight, odd, or padded to 512 or 4096 bytes.
+  template <class T>
+  i64 leading(i64 rows) {
+    const i64 unit = one_of<i64>({1, 2, 512 / sizeof(T), 4096 / sizeof(T)});
+    return unit == 2 ? rows | 1 : (rows + unit - 1) / unit * unit;
+  }
+
+ private:
+  std::mt19937 random_{1};
+};
+
+// Room for an operand. It is filled once for all benchmarks, as that takes longer than measuring,
+// with bytes that are small numbers in all types.
+class place {
+ public:
+  static constexpr i64 bytes = 64 << 20;
+
+  place() { taken_++; }
+  ~place() { taken_--; }
+  place(const place&) = delete;
+
+ protected:
+  void* start() const { return start_; }
+
+ private:
+  static constexpr i64 most = 6, apart = bytes + 1088;  // not whole pages
+  static std::byte* all() {
+    static std::vector<std::byte> memory(most * apart, std::byte(0x3a));
+    return memory.data();
+  }
+
+  inline static i64 taken_ = 0;
+  std::byte* start_ = all() + taken_ * apart;
+};
+
+// An operand in the cache, or from memory: then each call gets another copy, and the first has left
+// every cache when its turn comes again.
+template <class T>
+class operand : place {
+ public:
+  operand(i64 size, bool from_memory)
+      : size_(size), end_(from_memory ? bytes / i64(sizeof(T)) / size * size : size) {}
+
+  T* next() {
+    at_ = at_ + size_ < end_ ? at_ + size_ : 0;
+    return static_cast<T*>(start()) + at_;
+  }
+
+ private:
+  i64 size_, end_, at_ = 0;
+};
 
 }  // namespace qvx::bench
