@@ -18,6 +18,8 @@ struct layout {
   bool interleaved = false;
   std::int32_t spectrum = dft::half_spectrum;  // of real data
   std::int32_t threads = 1;
+  i64 row = 0;  // complex values from row to row, if not as many as there are
+  bool from_memory = false;
 };
 
 template <class R>
@@ -33,6 +35,7 @@ void transform(benchmark::State& state, const layout& l, bool real, bool forward
                                                                : l.lengths[std::size_t(k)]));
     complexes.push_back(complexes.back() *
                         (real && k == 0 ? l.lengths[0] / 2 + 1 : l.lengths[std::size_t(k)]));
+    if (k == 0 && l.row) complexes.back() = l.row, reals.back() = 2 * l.row;
   }
   const bool first_is_real = real && forward;
   const auto& in = first_is_real ? reals : complexes;
@@ -49,13 +52,16 @@ void transform(benchmark::State& state, const layout& l, bool real, bool forward
   core::threads().most = 1;
   if (status) throw std::runtime_error("not committed");
 
-  const std::size_t size = std::size_t(2 * std::max(complexes.back(), reals.back()) * l.count);
-  std::vector<R> x(size), y(size);
+  // In place, the values soon overflow, which takes no time.
+  const i64 size = 2 * std::max(complexes.back(), reals.back()) * l.count;
+  operand<R> x(size, l.from_memory), y(size, l.from_memory);
   const double points =
       std::accumulate(l.lengths.begin(), l.lengths.end(), 1.0, std::multiplies<>());
-  run_flops<R>(state, (real ? 2.5 : 5) * points * std::log2(points) * double(l.count), [&] {
-    (forward ? d->compute_forward : d->compute_backward)(d, x.data(), y.data(), nullptr, nullptr);
-  });
+  const auto call = [&] {
+    (forward ? d->compute_forward : d->compute_backward)(d, x.next(), y.next(), nullptr, nullptr);
+  };
+  call();  // the first one may wait for its work memory
+  run_flops<R>(state, (real ? 2.5 : 5) * points * std::log2(points) * double(l.count), call);
   d->free(d);
 }
 
@@ -77,19 +83,60 @@ void commit(benchmark::State& state, i64 n, bool real) {
   d->free(d);
 }
 
+template <class R>
+void add(const layout& l, bool real, bool forward, bool in_place) {
+  const std::string name = l.name + (real ? "/real" : "/complex") + (in_place ? "/in" : "/out") +
+                           (forward ? "" : "/back") + (sizeof(R) == 8 ? "/double" : "/single");
+  benchmark::RegisterBenchmark(name.c_str(), transform<R>, l, real, forward, in_place);
+}
+
+// In place, strided reals and their half spectra would need other strides.
+bool fits_in_place(const layout& l, bool real) {
+  return !real || (!l.interleaved && l.stride == 1);
+}
+
 void add(const layout& l) {
   for (const bool real : {false, true})
     for (const bool in_place : {true, false})
       for (const bool forward : {true, false}) {
-        if (!forward && !real) continue;
-        if (real && in_place && (l.interleaved || l.stride > 1)) continue;
-        const std::string name = l.name + (real ? "/real" : "/complex") +
-                                 (in_place ? "/in" : "/out") + (forward ? "" : "/back");
-        benchmark::RegisterBenchmark((name + "/double").c_str(), transform<double>, l, real,
-                                     forward, in_place);
-        benchmark::RegisterBenchmark((name + "/single").c_str(), transform<float>, l, real, forward,
-                                     in_place);
+        if ((!forward && !real) || (in_place && !fits_in_place(l, real))) continue;
+        add<double>(l, real, forward, in_place);
+        add<float>(l, real, forward, in_place);
       }
+}
+
+// Lines, planes and boxes, in rows, strided or side by side.
+template <class R>
+void add_random(bool real) {
+  constexpr i64 most = 20000;  // points
+  random_shapes random;
+  for (int i = 0; i < 30; i++) {
+    layout l;
+    const int rank = random.one_of({1, 1, 2, 3});
+    i64 points = 1;
+    std::string shape;
+    for (int k = 0; k < rank; k++) {
+      l.lengths.push_back(random.size(2, i64(std::pow(most, 1.0 / rank))));
+      points *= l.lengths.back();
+      shape += (k ? "x" : "") + std::to_string(l.lengths.back());
+    }
+    l.count = random.size(1, most / points);
+    l.interleaved = random.one_of({false, false, false, true});
+    if (!l.interleaved) l.stride = random.one_of<i64>({1, 1, 3});
+    l.from_memory = random.one_of({false, true});
+
+    const i64 n = l.lengths[0], step = l.interleaved ? l.count : l.stride;
+    const i64 tight = step * (real ? n / 2 + 1 : n), row = random.leading<complex<R>>(tight);
+    const i64 rows = points / n * (l.interleaved ? 1 : l.count);
+    if (row != tight && rows * row < 1 << 20) l.row = row;
+    l.name = "random/" + shape + " x " + std::to_string(l.count) +
+             (l.interleaved  ? " side by side"
+              : l.stride > 1 ? " strided"
+                             : "") +
+             (l.row ? "/row " + std::to_string(l.row) : "") + (l.from_memory ? "/memory" : "");
+    const bool forward = random.one_of({false, true}), in_place = random.one_of({false, true});
+    add<R>(l, real, forward, in_place && fits_in_place(l, real));
+  }
 }
 
 const bool registered = [] {
@@ -109,6 +156,10 @@ const bool registered = [] {
   add({"box 16x16x16", {16, 16, 16}});
   add({"box 64x64x64", {64, 64, 64}});
   add({"box 128x128x128", {128, 128, 128}});
+  for (const bool real : {false, true}) {
+    add_random<double>(real);
+    add_random<float>(real);
+  }
   for (const i64 n : {64, 360, 1009, 4096, 1 << 16, 1 << 20})
     for (const bool real : {false, true}) {
       const std::string name = "commit " + std::to_string(n) + (real ? "/real" : "/complex");

@@ -6,18 +6,25 @@
 namespace qvx::bench {
 namespace {
 
+struct box {
+  i64 x, y, z;
+  const char* sides;
+};
+
 template <class R>
-void new_right_hand_side(benchmark::State& state, i64 n, const char* sides) {
+void new_right_hand_side(benchmark::State& state, const box& b) {
   const std::string letter = sizeof(R) == 8 ? "d_" : "s_";
   const R zero = 0, one = 1;
   std::vector<i64> integers(120);
   auto* const p = reinterpret_cast<poisson_problem*>(integers.data());
-  std::vector<R> numbers(std::size_t(6 * n + 30)), side(std::size_t((n + 1) * (n + 1)));
-  std::vector<R> f(std::size_t((n + 1) * (n + 1) * (n + 1)));
+  const i64 longest = std::max({b.x, b.y, b.z});
+  const auto nodes = std::size_t((b.x + 1) * (b.y + 1) * (b.z + 1));
+  std::vector<R> numbers(std::size_t(6 * longest + 30)), f(nodes), side(nodes);
   dft_descriptor *x = nullptr, *y = nullptr;
   i64 status;
   entry<signature::poisson::init_3d<R>>("qvx_pdepl_tq9_" + letter + "init_helmholtz_3d")(
-      &zero, &one, &zero, &one, &zero, &one, &n, &n, &n, sides, &one, p, numbers.data(), &status);
+      &zero, &one, &zero, &one, &zero, &one, &b.x, &b.y, &b.z, b.sides, &one, p, numbers.data(),
+      &status);
   const auto commit =
       entry<signature::poisson::run_3d<R>>("qvx_pdepl_tq9_" + letter + "commit_helmholtz_3d");
   const auto run = [&] {
@@ -31,15 +38,21 @@ void new_right_hand_side(benchmark::State& state, i64 n, const char* sides) {
   entry<signature::poisson::free_two>("qvx_pdepl_tq9_free_helmholtz_3d")(&x, &y, p, &status);
 }
 
+void add(std::string name, const box& b) {
+  name += std::string("/") + b.sides;
+  benchmark::RegisterBenchmark((name + "/double").c_str(), new_right_hand_side<double>, b);
+  benchmark::RegisterBenchmark((name + "/single").c_str(), new_right_hand_side<float>, b);
+}
+
 const bool registered = [] {
   for (const i64 n : {32, 128, 256})
-    for (const char* sides : {"dddddd", "nnnnnn"}) {
-      const std::string name = std::to_string(n) + "/" + sides;
-      benchmark::RegisterBenchmark((name + "/double").c_str(), new_right_hand_side<double>, n,
-                                   sides);
-      benchmark::RegisterBenchmark((name + "/single").c_str(), new_right_hand_side<float>, n,
-                                   sides);
-    }
+    for (const char* sides : {"dddddd", "nnnnnn"}) add(std::to_string(n), {n, n, n, sides});
+  random_shapes random;
+  for (int i = 0; i < 8; i++) {
+    const box b{random.size(3, 200), random.size(3, 200), random.size(3, 200),
+                random.one_of({"dddddd", "nnnnnn", "dnnddd", "ppddnn", "ppppdn"})};
+    add("random/" + std::to_string(b.x) + "x" + std::to_string(b.y) + "x" + std::to_string(b.z), b);
+  }
   return true;
 }();
 

@@ -55,21 +55,30 @@ void real(benchmark::State& state, i64 n) {
   });
 }
 
+struct kind {
+  const char* name;
+  i64 type;
+  bool forward;
+};
+constexpr std::initializer_list<kind> kinds = {
+    {"DCT-I", trig::dct1, true},   {"DCT-II", trig::dct3, false}, {"DCT-III", trig::dct3, true},
+    {"DCT-IV", trig::dct4, true},  {"DST-I", trig::dst1, true},   {"DST-II", trig::dst3, false},
+    {"DST-III", trig::dst3, true}, {"DST-IV", trig::dst4, true}};
+
 template <class R>
 void add(const std::string& precision) {
+  const auto add_one = [&](const std::string& group, const kind& k, i64 n) {
+    benchmark::RegisterBenchmark((group + k.name + "/" + std::to_string(n) + precision).c_str(),
+                                 trigonometric<R>, n, k.type, k.forward);
+  };
   for (const i64 n : {64, 1000, 1001, 1024, 65536}) {
-    const auto name = [&](const std::string& what) {
-      return what + "/" + std::to_string(n) + precision;
-    };
-    benchmark::RegisterBenchmark(name("real").c_str(), real<R>, n);
-    for (const bool forward : {true, false}) {
-      const char* const names[2][6] = {
-          {"", "", "DCT-II", "DST-II", "", ""},
-          {"DST-I", "DCT-I", "DCT-III", "DST-III", "DCT-IV", "DST-IV"}};
-      for (i64 type = 0; type < 6; type++)
-        if (const std::string what = names[forward][type]; !what.empty())
-          benchmark::RegisterBenchmark(name(what).c_str(), trigonometric<R>, n, type, forward);
-    }
+    benchmark::RegisterBenchmark(("real/" + std::to_string(n) + precision).c_str(), real<R>, n);
+    for (const kind& k : kinds) add_one("", k, n);
+  }
+  random_shapes random;
+  for (int i = 0; i < 15; i++) {
+    const kind k = random.one_of(kinds);
+    add_one("random/", k, random.size(2, 20000));
   }
 }
 
