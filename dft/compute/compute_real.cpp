@@ -70,17 +70,49 @@ std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, v
   }
 }
 
-// In place, each row must lie under its spectrum.
+// Whether rows of neighbouring reals that are so far apart lie exactly under their half spectra, if
+// these are in the same array at all.
+template <bool Forward>
+bool fit_under_spectra(const dft_descriptor* root, i64 in_distance, i64 out_distance) {
+  constexpr int in = Forward ? 1 : 2, out = 3 - in;
+  return !is_in_place(root) || (in * root->input_offset == out * root->output_offset &&
+                                in * in_distance == out * out_distance);
+}
+
 template <class R, bool Forward>
 bool is_small_plane(const dft_descriptor* root) {
   if (!is_alone(root) || !(root->flags & plane) || !has_half_spectrum(root) ||
       root->input_stride != 1 || root->output_stride != 1)
     return false;
   const dft_descriptor* const next = root->next_node;
-  if (2 * (root->length / 2 + 1) * next->length > scratch<R>::on_stack) return false;
-  const int in = Forward ? 1 : 2, out = 3 - in;
-  return !is_in_place(root) || (in * root->input_offset == out * root->output_offset &&
-                                in * next->input_stride == out * next->output_stride);
+  return 2 * (root->length / 2 + 1) * next->length <= scratch<R>::on_stack &&
+         fit_under_spectra<Forward>(root, next->input_stride, next->output_stride);
+}
+
+template <class R, bool Forward>
+std::int32_t compute_lines(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const scratch<char> work(i64(d->max_work_bytes));
+  if (!work) return no_memory;
+  const sides<R, Forward> all(d, a1, a2);
+  const i64 count = d->number_of_transforms;
+  const auto spectra = [](R* data, i64 stride, i64 distance) {
+    return fft_lines<R>{data, data + 1, 2 * stride, 2 * distance};
+  };
+  if constexpr (Forward)
+    return to_spectra<R>(&real_line<R, true>, d, {all.input, d->input_stride, d->input_distance},
+                         spectra(all.output, d->output_stride, d->output_distance), count,
+                         work.get());
+  else
+    return from_spectra<R>(d, spectra(all.input, d->input_stride, d->input_distance),
+                           {all.output, d->output_stride, d->output_distance}, count, work.get());
+}
+
+template <bool Forward>
+bool are_separate_lines(const dft_descriptor* root) {
+  const bool rows = root->input_stride == 1 && root->output_stride == 1;
+  return is_plain(root) && root->committed_rank == 1 && has_half_spectrum(root) &&
+         (rows || !is_in_place(root)) &&
+         fit_under_spectra<Forward>(root, root->input_distance, root->output_distance);
 }
 
 template <class R, bool Forward>
@@ -143,6 +175,8 @@ std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, v
 template <class R, bool Forward>
 dft_compute_routine* routine_for(const dft_descriptor* root) {
   if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
+  if (root->number_of_transforms > 1 && are_separate_lines<Forward>(root))
+    return &compute_lines<R, Forward>;
   if (!is_alone(root) || root->committed_rank > 1) return &compute<R, Forward>;
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
