@@ -66,20 +66,27 @@ struct arrays {
         output(is_in_place(d) ? input : static_cast<complex<R>*>(a2) + d->output_offset) {}
 };
 
+// One plane after the other.
 template <class R, bool Forward>
-std::int32_t compute_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+std::int32_t compute_planes(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(i64(d->max_work_bytes));
   if (!work) return no_memory;
-  const arrays<R> x(d, a1, a2);
+  arrays<R> x(d, a1, a2);
   const dft_descriptor* const next = d->next_node;
-  const auto stride =
-      is_in_place(d) ? &dft_descriptor::input_stride : &dft_descriptor::output_stride;
+  const bool same = is_in_place(d);
+  const auto stride = same ? &dft_descriptor::input_stride : &dft_descriptor::output_stride;
   const i64 column = d->*stride, row = next->*stride;
-  const auto status =
-      complex_lines<R, Forward>(d, fft_values(x.input, d->input_stride, next->input_stride),
-                                fft_values(x.output, column, row), next->length, work.get());
-  const auto columns = fft_values(x.output, row, column);
-  return status ? status : complex_lines<R, Forward>(next, columns, columns, d->length, work.get());
+  for (i64 t = 0; t < d->number_of_transforms; t++) {
+    auto status =
+        complex_lines<R, Forward>(d, fft_values(x.input, d->input_stride, next->input_stride),
+                                  fft_values(x.output, column, row), next->length, work.get());
+    const auto columns = fft_values(x.output, row, column);
+    if (!status) status = complex_lines<R, Forward>(next, columns, columns, d->length, work.get());
+    if (status) return status;
+    x.input += d->input_distance;
+    x.output += same ? d->input_distance : d->output_distance;
+  }
+  return success;
 }
 
 // A line whose values are neighbours on both sides.
@@ -125,13 +132,21 @@ std::int32_t compute_short_line(dft_descriptor* d, void* a1, void* a2, void*, vo
   return success;
 }
 
+// Whether a batch is better done in other ways than one transform after the other.
+bool goes_together(dft_descriptor* root) {
+  const bool same = is_in_place(root);
+  const i64 out = same ? root->input_distance : root->output_distance;
+  return done_together(complex_axes(root, 2, same), {1, 2 * root->input_distance, 2 * out}) > 1;
+}
+
 template <class R, bool Forward>
-dft_compute_routine* routine_for(const dft_descriptor* root) {
+dft_compute_routine* routine_for(dft_descriptor* root) {
   if (!is_plain(root) || root->committed_rank > 2 || !root->complex_spec)
     return &compute<R, Forward>;
-  if (root->number_of_transforms > 1)
-    return root->committed_rank == 1 ? &compute_lines<R, Forward> : &compute<R, Forward>;
-  if (root->flags & plane) return &compute_plane<R, Forward>;
+  const i64 count = root->number_of_transforms;
+  if (root->committed_rank == 2)
+    return count == 1 || !goes_together(root) ? &compute_planes<R, Forward> : &compute<R, Forward>;
+  if (count > 1) return &compute_lines<R, Forward>;
   if (root->flags & direct && root->length <= fft::longest_short_row)
     return root->*fields<R>::scale[Forward] == 1 ? &compute_short_row<R, Forward, false>
                                                  : &compute_short_row<R, Forward, true>;

@@ -45,29 +45,38 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   });
 }
 
-// A small plane and its half spectrum, both with neighbouring values in their rows.
+// Small planes and their half spectra, one after the other.
 template <class R, bool Forward>
-std::int32_t compute_small_plane(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+std::int32_t compute_small_planes(dft_descriptor* d, void* a1, void* a2, void*, void*) {
+  const i64 columns = d->length / 2 + 1, rows = d->next_node->length;
   const scratch<char> work(i64(d->max_work_bytes));
+  const scratch<R> half(Forward ? 0 : 2 * columns * rows);
   if (!work) return no_memory;
-  const sides<R, Forward> all(d, a1, a2);
+  sides<R, Forward> all(d, a1, a2);
   dft_descriptor* const next = d->next_node;
-  const i64 in = all.in_unit * next->input_stride, out = all.out_unit * next->output_stride;
-  const i64 columns = d->length / 2 + 1;
-  const auto lines = [](R* data, i64 row) { return fft_lines<R>{data, data + 1, row, 2}; };
-  if constexpr (Forward) {
-    const auto status = real_rows<R, true>(d, fft_layout::ccs, {all.input, 1, in},
-                                           {all.output, 1, out}, next->length, work.get());
-    const auto spectrum = lines(all.output, out);
-    return status ? status : complex_lines<R, true>(next, spectrum, spectrum, columns, work.get());
-  } else {
-    const scratch<R> half(2 * columns * next->length);
-    const auto status = complex_lines<R, false>(
-        next, lines(all.input, in), lines(half.get(), 2 * columns), columns, work.get());
-    return status ? status
-                  : real_rows<R, false>(d, fft_layout::ccs, {half.get(), 1, 2 * columns},
-                                        {all.output, 1, out}, next->length, work.get());
+  const i64 in = all.in_unit * d->input_stride, in_row = all.in_unit * next->input_stride;
+  const i64 out = all.out_unit * d->output_stride, out_row = all.out_unit * next->output_stride;
+  for (i64 t = 0; t < d->number_of_transforms; t++) {
+    R *const x = all.input, *const y = all.output;
+    std::int32_t status;
+    if constexpr (Forward) {
+      const fft_lines<R> spectrum = {y, y + 1, out_row, out};
+      status = to_spectra<R>(&real_line<R, true>, d, {x, in, in_row}, {y, y + 1, out, out_row},
+                             rows, work.get());
+      if (!status) status = complex_lines<R, true>(next, spectrum, spectrum, columns, work.get());
+    } else {
+      R* const z = half.get();
+      status = complex_lines<R, false>(next, {x, x + 1, in_row, in}, {z, z + 1, 2 * columns, 2},
+                                       columns, work.get());
+      if (!status)
+        status =
+            from_spectra<R>(d, {z, z + 1, 2, 2 * columns}, {y, out, out_row}, rows, work.get());
+    }
+    if (status) return status;
+    all.input += all.in_unit * d->input_distance;
+    all.output += all.out_unit * d->output_distance;
   }
+  return success;
 }
 
 // Whether rows of neighbouring reals that are so far apart lie exactly under their half spectra, if
@@ -80,13 +89,19 @@ bool fit_under_spectra(const dft_descriptor* root, i64 in_distance, i64 out_dist
 }
 
 template <class R, bool Forward>
-bool is_small_plane(const dft_descriptor* root) {
-  if (!is_alone(root) || !(root->flags & plane) || !has_half_spectrum(root) ||
-      root->input_stride != 1 || root->output_stride != 1)
-    return false;
+bool are_small_planes(dft_descriptor* root) {
+  if (!is_plain(root) || root->committed_rank != 2 || !has_half_spectrum(root)) return false;
   const dft_descriptor* const next = root->next_node;
-  return 2 * (root->length / 2 + 1) * next->length <= scratch<R>::on_stack &&
-         fit_under_spectra<Forward>(root, next->input_stride, next->output_stride);
+  if (2 * (root->length / 2 + 1) * next->length > scratch<R>::on_stack) return false;
+  const i64 count = root->number_of_transforms;
+  const bool rows = root->input_stride == 1 && root->output_stride == 1;
+  const bool separate =
+      !is_in_place(root) ||
+      (rows && fit_under_spectra<Forward>(root, next->input_stride, next->output_stride) &&
+       (count == 1 ||
+        fit_under_spectra<Forward>(root, root->input_distance, root->output_distance)));
+  return separate && (count == 1 || done_together(half_spectrum_axes(root, Forward),
+                                                  half_spectrum_batch(root, Forward, count)) == 1);
 }
 
 template <class R, bool Forward>
@@ -173,8 +188,8 @@ std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, v
 // In place with offsets, reals may overlap their half spectrum in ways that only compute() sorts
 // out, or a row of its own.
 template <class R, bool Forward>
-dft_compute_routine* routine_for(const dft_descriptor* root) {
-  if (is_small_plane<R, Forward>(root)) return &compute_small_plane<R, Forward>;
+dft_compute_routine* routine_for(dft_descriptor* root) {
+  if (are_small_planes<R, Forward>(root)) return &compute_small_planes<R, Forward>;
   if (root->number_of_transforms > 1 && are_separate_lines<Forward>(root))
     return &compute_lines<R, Forward>;
   if (!is_alone(root) || root->committed_rank > 1) return &compute<R, Forward>;
