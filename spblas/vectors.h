@@ -8,13 +8,14 @@
 
 namespace qvx::spblas {
 
-// y := beta*y. A beta of zero reads nothing.
+// y := beta*y. A beta of zero reads nothing, and one leaves y alone.
 template <class T>
 void scale(i64 n, T beta, T* y) {
   if (beta == T(0)) {
     std::fill_n(y, std::max<i64>(n, 0), T(0));
     return;
   }
+  if (beta == T(1)) return;
   const factor<T> by_beta(beta);
   each_pack<T>(
       n, [=](auto count, i64 i) QVX_INLINE { store<count>(y + i, by_beta * load<count>(y + i)); });
