@@ -72,7 +72,7 @@ TYPED_TEST(CsrDense, ProductsMatchDenseOnes) {
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "mmout_seq", test), is_complex<T> ? 12 : 8);
 }
 
-// Slices, layouts, index bases and refused memory don't change a bit.
+// Slices, layouts, leading dimensions, index bases and refused memory don't change a bit.
 TYPED_TEST(CsrDense, ElementsHaveTheSameBitsHoweverTheyAreReached) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
@@ -87,10 +87,11 @@ TYPED_TEST(CsrDense, ElementsHaveTheSameBitsHoweverTheyAreReached) {
     const csr_arrays<T, I> a(m, entries, w.base());
     const auto b = laid_out(w, random_matrix<T>(m, n, 5));
     const auto before = laid_out(w, random_matrix<T>(m, n, 6));
-    const auto result = [&](const std::vector<std::pair<I, I>>& slices) {
-      auto c = before;
+    const auto result = [&](const std::vector<std::pair<I, I>>& slices, i64 ld = 0) {
+      auto c = with_gaps(before, std::max(before.ld, ld));
+      const auto operand = with_gaps(b, std::max(b.ld, ld));
       for (const auto& [first, last] : slices)
-        run<TypeParam>(w, name, first, last, m, n, m, alpha, a, b, c.data(), c.ld, beta);
+        run<TypeParam>(w, name, first, last, m, n, m, alpha, a, operand, c.data(), c.ld, beta);
       return op(w.by_rows() ? 'T' : 'N', c).cells;
     };
     const I length = w.kind() == 'g' && w.by_rows() && !w.transposes() ? m : n;
@@ -101,6 +102,7 @@ TYPED_TEST(CsrDense, ElementsHaveTheSameBitsHoweverTheyAreReached) {
     };
     EXPECT_TRUE(same(whole));
     EXPECT_TRUE(same(result({{1, 1}, {2, 4}, {5, length}})));
+    EXPECT_TRUE(same(result({{1, 1}, {2, 4}, {5, length}}, 4096 / sizeof(T))));
     core::refuse_requests(1, 100);
     EXPECT_TRUE(same(result({{1, length}})));
     core::refuse_requests(0, 0);

@@ -1,5 +1,6 @@
-// Dense matrices whose columns are contiguous, beside sparse ones. A few columns at a time are
-// copied into rows, with which products are two to three times as fast.
+// Copies of dense matrices beside sparse ones, a few columns at a time, with their rows side by
+// side. If it is the columns that are contiguous, products are two to three times as fast with
+// them. If rows lie whole pages apart, they would push each other out of the cache.
 #pragma once
 
 #include <algorithm>
@@ -19,9 +20,13 @@ struct touched_rows {
   i64 height = 1;
   buffer<bool> written = {};
   bool reads_c = true;
+  bool by_rows = false;  // the layout that B and C have
 
-  // A row's copy takes less time than a step for each column.
-  bool are_worth_copies() const { return std::max(b.size(), c.size()) < 2 * steps; }
+  // Copying a row takes less time than a step for each column. If rows lie far apart, it costs
+  // about two steps.
+  bool are_worth_copies() const {
+    return by_rows ? 2 * (b.size() + c.size()) < steps : std::max(b.size(), c.size()) < 2 * steps;
+  }
 
   // body(first, last) for the written ones of these rows of C.
   template <class Body>
@@ -36,42 +41,53 @@ struct touched_rows {
   }
 };
 
-// to(j, i) = from(i, j) for matrices with contiguous rows; `from` has `rows` rows of `count`.
+// Whether so many rows push each other out of the first cache, since they lie pages or half pages
+// apart. Products that add to them here and there then take up to 20 times as long.
 template <class T>
-void copy_transposed(const T* from, i64 ld, i64 rows, i64 count, T* to, i64 to_ld) {
-  trans::copy<T>(count, rows, {from, 1, ld}, {to, to_ld, 1}, sign_change<T>(false));
+bool are_crowded(i64 rows, i64 ld) {
+  const i64 cached = cached_at(ld * i64(sizeof(T)));
+  return cached <= 16 && rows > 2 * cached;
 }
 
 // work(first, last, operands) for the rows of C from `first` on, `last` excluded, with B and C in
 // the form of rows: for a few columns after the other, and in these for `piece` rows of C after the
-// other. Where copies don't pay, or there is no memory for them, each column comes alone, as it is.
+// other. Where copies don't pay, or there is no memory for them, the matrices are taken as they
+// are, contiguous columns one by one.
 template <class T, class Work>
-void with_row_copies(const dense_operands<T>& columns, const touched_rows& rows, i64 piece,
+void with_row_copies(const dense_operands<T>& to, const touched_rows& rows, i64 piece,
                      const Work& work) {
-  const i64 most = std::min<i64>(columns.columns, 8 * width<T>);
+  const i64 step = std::min<i64>(to.columns, 8 * width<T>);
   buffer<T> b, c;
   if (rows.are_worth_copies()) {
-    b = buffer<T>(rows.b.size() * most);
-    c = buffer<T>(std::min(piece, rows.c.size()) * most);
+    b = buffer<T>(rows.b.size() * step);
+    c = buffer<T>(std::min(piece, rows.c.size()) * step);
   }
-  const i64 step = b && c ? most : 1;
-  for (i64 j = 0; j < columns.columns; j += step) {
-    const T* const from = columns.b + j * columns.ldb;
-    T* const to = columns.c + j * columns.ldc;
-    if (step == 1) {
-      work(rows.c.first, rows.c.last, dense_operands<T>{from, 1, to, 1, 1});
-      continue;
-    }
-    const i64 count = std::min(step, columns.columns - j);
-    copy_transposed(from + rows.b.first, columns.ldb, count, rows.b.size(), b.get(), step);
+  if (!b || !c) {
+    if (rows.by_rows) return work(rows.c.first, rows.c.last, to);
+    for (i64 j = 0; j < to.columns; j++)
+      work(rows.c.first, rows.c.last,
+           dense_operands<T>{to.b + j * to.ldb, 1, to.c + j * to.ldc, 1, 1});
+    return;
+  }
+  const auto view = [&](auto* first, i64 ld) {
+    return rows.by_rows ? matrix_view{first, ld, 1} : matrix_view{first, 1, ld};
+  };
+  const auto copy = [](i64 rows, i64 columns, matrix_view<const T> from, matrix_view<T> to) {
+    trans::copy<T>(rows, columns, from, to, sign_change<T>(false));
+  };
+  const matrix_view<const T> whole_b = view(to.b, to.ldb);
+  const matrix_view<T> whole_c = view(to.c, to.ldc);
+  for (i64 j = 0; j < to.columns; j += step) {
+    const i64 count = std::min(step, to.columns - j);
+    copy(rows.b.size(), count, whole_b.sub(rows.b.first, j), {b.get(), step, 1});
     for (i64 first = rows.c.first; first < rows.c.last; first += piece) {
       const i64 last = std::min(first + piece, rows.c.last);
-      T* const lines = c.get() - first * step;
-      if (rows.reads_c)
-        copy_transposed(to + first, columns.ldc, count, last - first, c.get(), step);
-      work(first, last, dense_operands<T>{b.get() - rows.b.first * step, step, lines, step, count});
+      const matrix_view<T> lines{c.get() - first * step, step, 1};
+      if (rows.reads_c) copy(last - first, count, whole_c.sub(first, j), lines.sub(first, 0));
+      work(first, last,
+           dense_operands<T>{b.get() - rows.b.first * step, step, lines.data, step, count});
       rows.each_written(first, last, [&](i64 from, i64 end) {
-        copy_transposed(lines + from * step, step, end - from, count, to + from, columns.ldc);
+        copy(end - from, count, lines.sub(from, 0), whole_c.sub(from, j));
       });
     }
   }

@@ -75,10 +75,11 @@ template <class T, class I>
     });
   };
 
-  if (by_rows) return work(first, c_rows, to);
+  const bool crowded = by_rows && scatters && are_crowded<T>(c_rows, to.ldc);
+  if (by_rows && !crowded) return work(first, c_rows, to);
   // A few columns are read faster than copied, and so are all for a diagonal.
-  touched_rows touched{.c = {0, c_rows}, .reads_c = beta != T(0)};
-  if (to.columns > (scatters || sizeof(T) == 4 ? 3 : 4) && name.kind != 'd') {
+  touched_rows touched{.c = {0, c_rows}, .reads_c = beta != T(0), .by_rows = by_rows};
+  if (crowded || (to.columns > (scatters || sizeof(T) == 4 ? 3 : 4) && name.kind != 'd')) {
     if (!scatters) touched.b = a.find_columns(rows);
     if (scatters || name.unit()) touched.b = touched.b.with({0, rows});
     touched.steps = a.count_steps(rows);
