@@ -100,10 +100,10 @@ void solve_tiles(block_rows<T, I, Order> a, i64 rows, bool lower, bool unit, T* 
       in_blocks<widest>(columns, [&]<int Columns>(constant<Columns>, i64 column) QVX_INLINE {
         blocks::in_strips(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
           blocks::tile<Rows, Columns, T> sums;
-          a.each_block(i, beside, [&](i64 p, i64 j) QVX_INLINE {
+          const bool any = a.each_block(i, beside, [&](i64 p, i64 j) QVX_INLINE {
             sums.add(a.block(p).sub(row, 0), a.order, at_columns + j * stride + column, ldx);
           });
-          subtract(sums, own + row * ldx + column);
+          if (any) subtract(sums, own + row * ldx + column);
         });
       });
     if (diagonal >= 0) {
