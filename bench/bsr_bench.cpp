@@ -2,7 +2,7 @@
 // bandwidth for one column (a matrix in the cache can be faster), else that of the processor's
 // peak.
 #include "qvx/spblas.h"
-#include "support.h"
+#include "sparse_shapes.h"
 
 namespace {
 
@@ -52,6 +52,64 @@ void measure(const std::string& name, i64 columns, Call call) {
     }
 }
 
+// Products and solves with blocks of any order, up to some 300,000 steps each. All diagonals count
+// as ones in solves, so that their results stay moderate.
+template <class T>
+void measure_random(const std::string& precision) {
+  random_shapes random;
+  for (int i = 0; i < 24; i++) {
+    const std::string stem = random.one_of({"bsrmmgen", "bsrmmsym", "bsr_gauss", "bsc_gauss"});
+    const bool by_rows = random.one_of({false, true}), solves = stem.ends_with("gauss");
+    const i64 order = random.size(1, 20), n = random.one_of({0, 1, 2}) ? random.size(2, 60) : 1;
+    const char triangle = stem == "bsrmmgen" ? 'g' : random.one_of({'l', 'u'});
+    const sparse_shape shape =
+        sparse_shape::draw(random, 300'000 / (order * order * n) + 1, triangle);
+    const i64 rows = shape.rows, most = std::max(rows, shape.columns) * order,
+              ld = random.leading<T>(by_rows ? n : most);
+    if ((by_rows ? most : n) * ld * i64(sizeof(T)) > place::bytes) continue;
+    const bool from_memory = rows * shape.length > 1'000 && random.one_of({false, true});
+    const std::string spaced = by_rows ? "cspblas_" : "";
+    const std::string name =
+        "qvx_spblas_tq9_" +
+        (solves ? precision + stem.substr(0, 4) + spaced + "gauss" : spaced + precision + stem);
+
+    const auto run_one = [=](benchmark::State& state) {
+      using namespace signature::bsr;
+      // From base 1 the stored columns are shifted up.
+      const i64 none = 0, one = 1, lower = triangle == 'l', shift = by_rows ? 0 : 1;
+      const T alpha = 1;
+      const sparse_rows<T, i64> a(shape);
+      const i64 blocks = i64(a.columns.size());
+      operand<T> values(std::max<i64>(blocks, 1) * order * order, from_memory), b(1, false),
+          c(1, false);
+      const T* const x = b.next();
+      T* const y = c.next();
+      const auto measure = [&](auto call) {
+        run_flops<T>(state, (is_complex<T> ? 8.0 : 2.0) * double(blocks * order * order * n), [&] {
+          call(values.next(), a.columns.data(), a.begin.data(), a.begin.data() + 1);
+        });
+      };
+      if (solves)
+        measure([&, solve = entry<gauss<T, i64>>(name)](auto... matrix) {
+          solve(&lower, &none, &rows, &n, &order, matrix..., y, &ld, &shift);
+        });
+      else if (triangle == 'g')
+        measure([&, multiply = entry<mm<T, i64>>(name)](auto... matrix) {
+          multiply(&one, &rows, &n, &order, &alpha, matrix..., x, &ld, y, &ld, &shift);
+        });
+      else
+        measure([&, multiply = entry<triangle_mm<T, i64>>(name)](auto... matrix) {
+          multiply(&one, &lower, &one, &rows, &n, &order, &alpha, matrix..., x, &ld, y, &ld,
+                   &shift);
+        });
+    };
+    const std::string label = "random/" + name + "/" + std::to_string(order) + "/" + shape.label() +
+                              "/" + std::to_string(n) + "/ld:" + std::to_string(ld) +
+                              (from_memory ? "/memory" : "");
+    benchmark::RegisterBenchmark(label.c_str(), run_one);
+  }
+}
+
 const bool registered = [] {
   static const i64 one = 1, none = 0, many = 16;
   static const double alpha = 1;
@@ -81,6 +139,10 @@ const bool registered = [] {
             gauss(&one, &one, &a.rows, &one, &a.order, a.values.data(), a.columns.data(),
                   a.begin.data(), a.begin.data() + 1, y, &one, &none);
           });
+  measure_random<float>("s");
+  measure_random<double>("d");
+  measure_random<cfloat>("c");
+  measure_random<cdouble>("z");
   return true;
 }();
 

@@ -4,7 +4,7 @@
 #include <random>
 
 #include "qvx/spblas.h"
-#include "support.h"
+#include "sparse_shapes.h"
 
 namespace {
 
@@ -119,12 +119,76 @@ void measure_all(const std::string& prefix) {
   measure<T, I>(many, entry<signature::csr::smout_par<T, I>>(many), true, sides, solve_many);
 }
 
+// Products and solves with one or several columns, up to some 300,000 steps each.
+template <class T, class I>
+void measure_random(const std::string& prefix) {
+  random_shapes random;
+  for (int i = 0; i < 30; i++) {
+    const bool solves = i % 3 == 0;
+    const std::string letters = solves ? random.one_of({"ntln", "ntun", "ttln", "ttun"})
+                                       : random.one_of({"ng__", "tg__", "nsln", "nsun"});
+    const I n = random.one_of({0, 1, 2}) ? I(random.size(2, 60)) : 1;
+    const bool by_rows = solves || n == 1 || random.one_of({false, true});
+    const sparse_shape shape =
+        sparse_shape::draw(random, 300'000 / n, letters[1] == 'g' ? 'g' : letters[2]);
+    const I rows = I(shape.rows), columns = I(shape.columns),
+            ld = I(random.leading<T>(by_rows ? n : std::max(rows, columns)));
+    const bool from_memory = rows * shape.length > 10'000 && random.one_of({false, true});
+    if ((by_rows ? std::max(rows, columns) : n) * i64(ld) * i64(sizeof(T)) > place::bytes) continue;
+    const std::string name = prefix + "csr0" + letters + (by_rows ? "c__" : "f__") +
+                             (solves   ? n == 1 ? "svout_seq" : "smout_par"
+                              : n == 1 ? "mvout_par"
+                                       : "mmout_par");
+
+    const auto run_one = [=](benchmark::State& state) {
+      using namespace signature::csr;
+      const I one = 1, none = 0;
+      const T alpha = 1, beta = 0;
+      sparse_operand<T, I> matrix(shape, from_memory);
+      operand<T> b(1, false), c(1, false);
+      const T* const x = b.next();
+      T* const y = c.next();
+      const auto measure = [&](auto call) {
+        const double steps = double(matrix.next().values.size()) * double(n);
+        run(state, "entry/s", steps, &plain_loop<T, I>, [&] {
+          const sparse_rows<T, I>& a = matrix.next();
+          call(a.values.data(), a.columns.data(), a.begin.data(), a.begin.data() + 1);
+        });
+      };
+      if (solves && n == 1)
+        measure([&, solve = entry<svout_seq<T, I>>(name)](auto... a) {
+          solve(&rows, &alpha, a..., y);
+        });
+      else if (solves)
+        measure([&, solve = entry<smout_par<T, I>>(name)](auto... a) {
+          solve(&one, &n, &rows, nullptr, &alpha, a..., y, &ld, &none);
+        });
+      else if (n == 1)
+        measure([&, multiply = entry<mvout_par<T, I>>(name)](auto... a) {
+          multiply(&one, &rows, nullptr, &columns, &alpha, a..., x, y, &beta);
+        });
+      else
+        measure([&, multiply = entry<mmout_par<T, I>>(name)](auto... a) {
+          multiply(&one, letters == "ng__" && by_rows ? &rows : &n, &rows, &n, &columns, &alpha,
+                   a..., x, &ld, y, &ld, &beta);
+        });
+    };
+    const std::string label = "random/" + name + "/" + shape.label() + "/" + std::to_string(n) +
+                              "/ld:" + std::to_string(ld) + (from_memory ? "/memory" : "");
+    benchmark::RegisterBenchmark(label.c_str(), run_one);
+  }
+}
+
 const bool registered = [] {
   measure_all<double, std::int64_t>("qvx_spblas_tq9_d");
   measure_all<double, std::int32_t>("qvx_spblas_lp64_tq9_d");
   measure_all<float, std::int64_t>("qvx_spblas_tq9_s");
   measure_all<cfloat, std::int64_t>("qvx_spblas_tq9_c");
   measure_all<cdouble, std::int64_t>("qvx_spblas_tq9_z");
+  measure_random<double, std::int64_t>("qvx_spblas_tq9_d");
+  measure_random<float, std::int32_t>("qvx_spblas_lp64_tq9_s");
+  measure_random<cfloat, std::int64_t>("qvx_spblas_tq9_c");
+  measure_random<cdouble, std::int32_t>("qvx_spblas_lp64_tq9_z");
   return true;
 }();
 
