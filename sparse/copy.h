@@ -18,9 +18,11 @@ lasting<X> duplicate(const X* from, i64 count) {
 // Entries lie up to the largest end of a row that has some; rows may come in any order, with gaps
 // between them. The gaps are copied too.
 template <class I>
-i64 stretch(const sparse_bsr_block<I>& lines, i64 count, i64 base) {
+i64 stretch(const sparse_matrix_handle<I>& a) {
+  const auto& lines = lines_of(a);
   const I* const pointers = lines.rows_start;
-  if (lines_adjoin(lines)) return pointers[0] < pointers[count] ? pointers[count] - base : 0;
+  const i64 count = line_count(a), base = a.index_base;
+  if (lines_adjoin(a)) return pointers[0] < pointers[count] ? pointers[count] - base : 0;
   i64 end = base;
   for (i64 i = 0; i < count; i++)
     if (lines.rows_start[i] < lines.rows_end[i]) end = std::max<i64>(end, lines.rows_end[i]);
@@ -59,10 +61,10 @@ status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
 
   const auto& from = lines_of(*source);
   const i64 lines = line_count(*source), size = line_size(*source);
-  const bool shared = lines_adjoin(from);
+  const bool shared = lines_adjoin(*source);
   lasting<I> pointers(shared ? lines + 1 : 2 * lines);
   if (!pointers) return no_memory;
-  const i64 entries = stretch(from, lines, source->index_base);
+  const i64 entries = stretch(*source);
   auto indices = duplicate(from.col_indx, entries);
   auto values = copy_values(from.values, entries * size * size);
   if (!indices || !values) return no_memory;

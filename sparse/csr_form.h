@@ -48,19 +48,19 @@ QVX_INLINE inline void each_entry(const sparse_matrix_handle<I>& a, Visit&& visi
 template <class T, class I>
 std::optional<spblas::compressed<T, I>> as_compressed(const sparse_matrix_handle<I>& a) {
   const auto& lines = lines_of(a);
-  if ((a.format != csr && a.format != csc) || !lines_adjoin(lines)) return {};
+  if ((a.format != csr && a.format != csc) || !lines_adjoin(a)) return {};
   return {{static_cast<T*>(lines.values), lines.col_indx, lines.rows_start, I(a.index_base)}};
 }
 
-// How many entries or blocks there are. A row can end before it begins.
+// How many entries or blocks there are.
 template <class I>
 i64 stored_count(const sparse_matrix_handle<I>& a) {
   if (a.format == coo) return a.nnz;
   const auto& lines = lines_of(a);
-  const auto between = [](i64 begin, i64 end) { return std::max<i64>(end - begin, 0); };
-  if (lines_adjoin(lines)) return between(lines.rows_start[0], lines.rows_start[line_count(a)]);
+  if (lines_adjoin(a)) return i64(lines.rows_start[line_count(a)]) - lines.rows_start[0];
   i64 count = 0;
-  for (I i = 0; i < line_count(a); i++) count += between(lines.rows_start[i], lines.rows_end[i]);
+  for (I i = 0; i < line_count(a); i++)
+    count += std::max<i64>(i64(lines.rows_end[i]) - lines.rows_start[i], 0);
   return count;
 }
 

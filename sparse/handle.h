@@ -42,10 +42,12 @@ template <class I>
 I line_count(const sparse_matrix_handle<I>& a) {
   return a.format == csc ? a.cols : a.rows;
 }
-// Whether one array has all pointers, so that each line ends where the next begins.
+// Whether one array has all pointers, so that each line ends where the next begins. The two arrays
+// of a single line may also be neighbours, and it may end before it begins.
 template <class I>
-bool lines_adjoin(const sparse_bsr_block<I>& lines) {
-  return lines.rows_end == lines.rows_start + 1;
+bool lines_adjoin(const sparse_matrix_handle<I>& a) {
+  const I *const begins = lines_of(a).rows_start, *const ends = lines_of(a).rows_end;
+  return ends == begins + 1 && (line_count(a) != 1 || begins[0] <= ends[0]);
 }
 // Rows in a line.
 template <class I>

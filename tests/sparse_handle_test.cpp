@@ -219,18 +219,29 @@ TEST(SparseHandleCopies, HaveRoomForEveryPointer) {
   core::refuse_requests(1, 0);
 }
 
-// The two arrays of pointers of a single row become neighbours in a copy.
-TEST(SparseHandleCopies, OfARowThatEndsBeforeItBegins) {
-  i32 begin = 1, end = 0;
-  sparse_csr_block<i32> arrays{0, 0, &begin, &end, nullptr, nullptr};
-  const sparse_matrix_handle<i32> source{
-      .format = sparse::csr, .rows = 1, .cols = 2, .arrays = &arrays};
-  sparse_matrix_handle<i32>*made = nullptr, *turned = nullptr;
-  ASSERT_EQ((routine_of<copy, i32>("copy")(&source, nullptr, &made)), sparse::success);
-  const owned_handle<i32> first(made);
-  EXPECT_EQ((routine_of<convert_csr, i32>("convert_csr")(made, sparse::transposed, &turned)),
-            sparse::success);
-  const owned_handle<i32> second(turned);
+// The two arrays of pointers of a single row, column or block row become neighbours in a copy.
+TEST(SparseHandleCopies, OfALineThatEndsBeforeItBegins) {
+  for (const auto format : {sparse::csr, sparse::csc, sparse::bsr})
+    for (const std::uint32_t operation : {sparse::plain, sparse::transposed}) {
+      SCOPED_TRACE(format);
+      i32 begin = 1, end = 0;
+      sparse_csr_block<i32> arrays{1, 0, &begin, &end, nullptr, nullptr};
+      const sparse_matrix_handle<i32> source{
+          .format = format, .rows = 1, .cols = 1, .arrays = &arrays};
+      sparse_matrix_handle<i32>*made = nullptr, *converted = nullptr;
+      ASSERT_EQ((routine_of<copy, i32>("copy")(&source, nullptr, &made)), sparse::success);
+      const owned_handle<i32> first(made);
+      ASSERT_EQ((routine_of<convert_csr, i32>("convert_csr")(made, operation, &converted)),
+                sparse::success);
+      const owned_handle<i32> second(converted);
+      i32 rows, cols, borrowed, *pointers, *indices;
+      double* values;
+      ASSERT_EQ((routine_of<export_csr_data, double, i32>("export_csr_data")(
+                    made, operation, &rows, &cols, &pointers, &indices, &values, &borrowed)),
+                sparse::success);
+      EXPECT_EQ(pointers[0], pointers[1]);
+      if (!borrowed) qvx_serv_free(pointers), qvx_serv_free(indices), qvx_serv_free(values);
+    }
 }
 
 // Every place of the matrix is set once; those that aren't stored are refused.
