@@ -66,18 +66,26 @@ template <entry_roles roles, class T, class I>
                                                         dense_matrix<T, false>(y, 0, 0));
 }
 
-// The same in any order. A sample of each 512 entries tells how often the row changes, and how
-// often one counts and the next doesn't. The processor remembers some ten thousand entries from the
-// last call; with more, each change costs a mispredicted branch, and so as much time as a dozen
-// entries.
+// The same in any order. Where the row changes, and where one entry counts and the next doesn't,
+// the processor may mispredict a branch, which takes as long as a dozen entries. It remembers some
+// ten thousand of these changes from the last call. So a sample tells how many there are.
 template <entry_roles roles, class T, class I>
 [[gnu::noinline]] void add_to_vector(const coordinates<const T, const I>& entries, i64 begin,
                                      i64 end, T alpha, const T* x, T* y) {
   const auto a = entries;
-  const T by_own = with_sign(roles.own, alpha), by_mirrored = with_sign(roles.mirrored, alpha);
   const auto counts = [&](i64 e) QVX_INLINE {
     return roles.which.has(i64(a.columns[e]) - i64(a.rows[e]));
   };
+  const i64 count = end - begin, step = std::max<i64>(16, count / 64);
+  i64 row_changes = 0, count_changes = 0;
+  for (i64 e = begin; e + 1 < end; e += step) {
+    row_changes += a.rows[e] != a.rows[e + 1] ? step : 0;
+    count_changes += counts(e) != counts(e + 1) ? step : 0;
+  }
+  const bool remembered = row_changes + count_changes < 10000;
+  constexpr bool is_diagonal = roles.which.first == roles.which.last;  // one entry in a row
+
+  const T by_own = with_sign(roles.own, alpha), by_mirrored = with_sign(roles.mirrored, alpha);
   const auto add = [&](i64 e) QVX_INLINE {
     const I row = a.rows[e], column = a.columns[e];
     const T value = a.values[e];
@@ -85,30 +93,18 @@ template <entry_roles roles, class T, class I>
     if (roles.mirrored != role::nothing && row != column)
       add_multiple(factor<T>(by_mirrored * conjugated(roles.mirrored, value)), x[row], y[column]);
   };
-
-  constexpr bool is_diagonal = roles.which.first == roles.which.last;  // one entry in a row
-  const bool many = end - begin > 20000;
-  for (i64 next; begin < end; begin = next) {
-    next = std::min(begin + 512, end);
-    int seen = 0, row_changes = 0, count_changes = 0;
-    for (i64 e = begin; e + 1 < next; e += 16) {
-      seen++;
-      row_changes += a.rows[e] != a.rows[e + 1];
-      count_changes += counts(e) != counts(e + 1);
+  if (!remembered && 12 * count_changes > count) {
+    for (; begin < end; begin += 64) {
+      std::uint64_t counting = 0;  // a bit for each entry
+      for (i64 e = std::min(begin + 64, end); e-- > begin;) counting = 2 * counting + counts(e);
+      for (; counting != 0; counting &= counting - 1) add(begin + std::countr_zero(counting));
     }
-    if (many && 12 * count_changes > seen) {
-      for (; begin < next; begin += 64) {
-        std::uint64_t counting = 0;  // a bit for each entry
-        for (i64 e = std::min(begin + 64, next); e-- > begin;) counting = 2 * counting + counts(e);
-        for (; counting != 0; counting &= counting - 1) add(begin + std::countr_zero(counting));
-      }
-    } else if (is_diagonal || (many ? 12 : 2) * row_changes > seen) {
+  } else if (is_diagonal || (remembered ? 2 : 12) * row_changes > count) {
 #pragma GCC unroll 4
-      for (i64 e = begin; e < next; e++)
-        if (counts(e)) add(e);
-    } else {
-      add_rows<roles, T, I>(entries, begin, next, alpha, x, y);
-    }
+    for (i64 e = begin; e < end; e++)
+      if (counts(e)) add(e);
+  } else {
+    add_rows<roles, T, I>(entries, begin, end, alpha, x, y);
   }
 }
 
