@@ -1,5 +1,7 @@
 // Matrices of a grid of 60 x 60 x 60 points, which lie in memory, or 10 x 10 x 10, with 7 or 27
 // neighbours.
+#include <set>
+
 #include "qvx/spblas.h"
 #include "support.h"
 
@@ -65,11 +67,81 @@ void measure_all(const std::string& prefix) {
   });
 }
 
+struct problem {
+  std::string word;
+  i64 n;
+  std::vector<i64> distances;  // ascending; in a triangle the main diagonal comes last
+  i64 sides, lda, ldb, ldc;
+  bool from_memory;
+};
+
+// A product with the matrix, or for triangles also a solve.
+template <class T>
+void run_random(benchmark::State& state, const std::string& name, const problem& p) {
+  const i64 count = i64(p.distances.size()), beside = count - 1;
+  const double bytes = double(p.n * (count + 3 * p.sides) * i64(sizeof(T)));
+  const T alpha(1);
+  if (name.ends_with("smout_par")) {
+    std::vector<T> a(std::size_t(p.lda * count), T(real_of<T>(1e-6)));
+    std::fill_n(a.data() + beside * p.lda, p.n, T(1));
+    std::vector<T> x(std::size_t(p.ldc * p.sides), T(1));
+    const auto kernel = entry<signature::dia::smout_par<T, i64>>(name);
+    run_bytes(state, bytes, [&] {
+      kernel(&one, &p.sides, &p.n, a.data(), &p.lda, p.distances.data(), nullptr, x.data(), &p.ldc,
+             &one, &beside, &one, &count);
+    });
+  } else {
+    operand<T> a(p.lda * count, p.from_memory), b(p.ldb * p.sides, p.from_memory),
+        c(p.ldc * p.sides, p.from_memory);
+    const auto kernel = entry<signature::dia::mmout_par<T, i64>>(name);
+    run_bytes(state, bytes, [&] {
+      kernel(&one, &p.sides, &p.n, &p.n, &alpha, a.next(), &p.lda, p.distances.data(), &count,
+             b.next(), &p.ldb, nullptr, c.next(), &p.ldc);
+    });
+  }
+}
+
+// Diagonals near and far, up to some 500,000 products.
+template <class T>
+void measure_random(const std::string& prefix) {
+  random_shapes random;
+  for (int i = 0; i < 30; i++) {
+    problem p;
+    p.word = random.one_of({"1ng__f", "1tg__f", "1ntlnf", "1ttlnf", "1nslnf"});
+    const bool solves = p.word[2] == 't' && random.one_of({false, true});
+    p.n = random.size(10, 100'000), p.sides = random.one_of<i64>({1, random.size(1, 30)});
+    const i64 others = random.size(1, 30);
+    p.n = std::min(p.n, 500'000 / ((others + 1) * p.sides) + 1);
+    const i64 farthest = random.one_of({std::min<i64>(p.n, 40), p.n});
+    std::set<i64> distances{0};
+    for (int k = 0; k < others; k++) {
+      const i64 distance = random.size(1, farthest) - 1;
+      distances.insert(p.word[3] == '_' && random.one_of({false, true}) ? distance : -distance);
+    }
+    p.distances.assign(distances.begin(), distances.end());
+    p.lda = random.leading<T>(p.n), p.ldb = random.leading<T>(p.n), p.ldc = random.leading<T>(p.n);
+    p.from_memory = !solves && random.one_of({false, true});
+
+    const std::string name = prefix + "dia" + p.word + (solves ? "__smout_par" : "__mmout_par");
+    const std::string label = "random/" + name + "/" + std::to_string(p.n) + "/" +
+                              std::to_string(distances.size()) + (farthest < p.n ? "near/" : "/") +
+                              std::to_string(p.sides) + "/ld:" + std::to_string(p.lda) + "," +
+                              std::to_string(p.ldb) + "," + std::to_string(p.ldc) +
+                              (p.from_memory ? "/memory" : "");
+    benchmark::RegisterBenchmark(label.c_str(),
+                                 [=](auto& state) { run_random<T>(state, name, p); });
+  }
+}
+
 const bool registered = [] {
   measure_all<float>("qvx_spblas_tq9_s");
+  measure_random<float>("qvx_spblas_tq9_s");
   measure_all<double>("qvx_spblas_tq9_d");
+  measure_random<double>("qvx_spblas_tq9_d");
   measure_all<cfloat>("qvx_spblas_tq9_c");
+  measure_random<cfloat>("qvx_spblas_tq9_c");
   measure_all<cdouble>("qvx_spblas_tq9_z");
+  measure_random<cdouble>("qvx_spblas_tq9_z");
   return true;
 }();
 
