@@ -3,7 +3,7 @@
 #include <limits>
 #include <random>
 
-#include "support.h"
+#include "sparse_shapes.h"
 
 namespace {
 
@@ -128,16 +128,42 @@ const struct {
     {"dense_by_columns", one_in_twenty, dense, {1, 1, 0, 2, 0, 0}, {0, 1, 0, 2, all, 1}, 160},
 };
 
+void measure(const std::string& name, const auto& c, bool back, const auto& make) {
+  benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
+    matrix a = make();
+    const double bytes = double(a.entries()) * (16 + c.bytes_there);
+    c.convert(a, c.there);
+    run_bytes(state, bytes, [&] { c.convert(a, back ? c.back : c.there); });
+  });
+}
+
+// Up to some 50,000 entries.
+void measure_random() {
+  random_shapes random;
+  for (int i = 0; i < 50; i++) {
+    const auto& c = conversions[random.size(1, std::size(conversions)) - 1];
+    if (c.make == in_no_order) continue;  // differs from another one only in its matrix
+    sparse_shape shape = sparse_shape::draw(random, 50'000, random.one_of({'g', 'l', 'u'}));
+    const bool needs_square = c.convert == dia || c.convert == sky || c.convert == dense;
+    if (needs_square) shape.rows = std::min<i64>(shape.rows, 400);
+    shape.rows = shape.columns = (shape.rows + 3) / 4 * 4;  // whole blocks
+    const bool back = random.one_of({false, true});
+    const std::string direction = back ? "random/from_" : "random/to_";
+    measure(direction + c.name + "/" + shape.triangle + "/" + shape.label(), c, back, [=] {
+      const sparse_rows<double, i64> rows(shape);
+      const i64 n = shape.rows, room = needs_square ? 2 * n * n : 16 * rows.begin.back();
+      return matrix(n, std::size_t(room), [&](i64 i, auto add) {
+        for (i64 k = rows.begin[i]; k < rows.begin[i + 1]; k++) add(rows.columns[k]);
+      });
+    });
+  }
+}
+
 const bool registered = [] {
   for (const auto& c : conversions)
     for (const bool back : {false, true})
-      benchmark::RegisterBenchmark(
-          (std::string(back ? "from_" : "to_") + c.name).c_str(), [=](benchmark::State& state) {
-            matrix a = c.make();
-            const double bytes = double(a.entries()) * (16 + c.bytes_there);
-            c.convert(a, c.there);
-            run_bytes(state, bytes, [&] { c.convert(a, back ? c.back : c.there); });
-          });
+      measure(std::string(back ? "from_" : "to_") + c.name, c, back, c.make);
+  measure_random();
   return true;
 }();
 
