@@ -175,14 +175,13 @@ QVX_INLINE inline T dot_contiguous(i64 n, const T* x, const T* y) {
   constexpr i64 block = is_double<T> ? 2 : 32, size = width<T>;
   const i64 end = n / block * block;
   i64 i = 0;
-  if (are_distant<T>(n))
-    for (; i <= end - 16 * size; i += 16 * size) {
-      prefetch_lines<4>(x + i), prefetch_lines<4>(y + i);
+  const bool distant = are_distant<T>(n);
+  for (; i <= end - 16 * size; i += 16 * size) {
+    if (distant) prefetch_lines<4>(x + i), prefetch_lines<4>(y + i);
 #pragma GCC unroll 2
-      for (i64 k = i; k < i + 16 * size; k += 2 * size)
-        add_two_packs(straight, crossed, x + k, y + k);
-    }
-#pragma GCC unroll 2
+    for (i64 k = i; k < i + 16 * size; k += 2 * size)
+      add_two_packs(straight, crossed, x + k, y + k);
+  }
   for (; i < end; i += 2 * size) add_two_packs(straight, crossed, x + i, y + i);
   for (; i <= n - size; i += size) add(whole{}, i);
   if (i < n) add(single{}, i);
