@@ -3,7 +3,6 @@
 #pragma once
 
 #include "blas/level1/elements.h"
-#include "common/cache.h"
 
 namespace qvx::level1 {
 
@@ -12,11 +11,15 @@ T* first_element(i64 n, T* x, i64 incx) {
   return incx < 0 ? x + (1 - n) * incx : x;
 }
 
-// Whether two vectors lie in one of the larger caches. The processor foresees their lines only if
-// the addresses suit it, so it pays to ask for them ahead. From memory it only costs time.
+// The processor soon foresees the lines of long vectors by itself. Shorter ones that outgrow the
+// first cache are over by then, so it pays to ask for their lines ahead.
+template <class T>
+bool are_long(i64 n) {
+  return n * sizeof(T) > 128 << 10;
+}
 template <class T>
 bool are_distant(i64 n) {
-  return n * sizeof(T) > 16 << 10 && i64(n * sizeof(T)) <= last_cache / 4;
+  return n * sizeof(T) > 16 << 10 && !are_long<T>(n);
 }
 template <int Lines>
 QVX_INLINE inline void prefetch_lines(const void* address) {
@@ -50,11 +53,10 @@ QVX_INLINE inline void for_pairs(i64 n, auto* x, i64 incx, T* y, i64 incy, Step 
     if (n >= 16 * width<T> && is_aligned(y + ahead)) {
       const i64 end = is_complex<T> ? n / width<T> * width<T> : n;
       for (; i < ahead; i++) step(apart{}, x + i, y + i);
-      if (i64(n * sizeof(T)) <= last_cache / 4)
-        i = for_packs<8>(i, end, x, y, aligned{}, step, x != y && are_distant<T>(n));
-      else  // A longer loop would be slow in unlucky places of the file, as its loads aren't
-            // foreseen.
+      if (are_long<T>(n))  // In unlucky places of the file only a short loop is foreseen.
         i = for_packs<4>(i, end, x, y, aligned{}, step);
+      else
+        i = for_packs<8>(i, end, x, y, aligned{}, step, x != y && are_distant<T>(n));
       for (; i < end; i++) step(apart{}, x + i, y + i);
     } else {
       i = for_packs<4>(i, n, x, y, whole{}, step);
