@@ -1,5 +1,6 @@
 // 30 and 500 elements lie in the first cache, where `share` is the part of what its loads and
-// stores allow; sums also wait for their additions. 8,000,000 elements lie in memory.
+// stores allow; sums also wait for their additions. 8,000,000 elements lie in memory. Random
+// vectors also have strides and begin at odd places.
 #include "qvx/blas.h"
 #include "support.h"
 
@@ -27,58 +28,88 @@ double cached_vectors() {
   return count * rounds / time;
 }
 
-// What follows a space in the name isn't the routine's.
-template <class Routine, class T, int Loads, int Stores, class... Arguments>
-void measure(const std::string& name, Arguments*... arguments) {
-  const auto routine = entry<Routine>("qvx_blas_tq9_" + name.substr(0, name.find(' ')));
-  for (const i64 n : {30, 500, 8000000}) {
-    const auto kernel = [=] {
-      if constexpr (std::is_invocable_v<Routine, const i64*, Arguments*...>) {
-        routine(&n, arguments...);
-      } else {
-        T result;  // a complex one goes by its address
-        routine(&result, &n, arguments...);
-      }
-    };
-    const double vectors = double(n) * sizeof(T) / 16;
-    benchmark::RegisterBenchmark(
-        (name + "/" + std::to_string(n)).c_str(), [=](benchmark::State& state) {
-          if (n > 500)
-            run_bytes(state, vectors * 16 * (Loads + Stores), kernel);
-          else
-            run(state, "vector/s", vectors, &cached_vectors<Loads, Stores>, kernel);
-        });
+struct shape {
+  i64 n, incx = 1, incy = 1, first = 0;
+  bool random = false, from_memory = false;
+
+  std::string label(const std::string& name) const {
+    const std::string plain = name + '/' + std::to_string(n);
+    if (!random) return plain;
+    return "random/" + plain + "/inc:" + std::to_string(incx) + ',' + std::to_string(incy) +
+           "/first:" + std::to_string(first) + (from_memory ? "/memory" : "");
   }
+};
+
+// A third of a million elements at most.
+shape random_shape() {
+  static random_shapes random;
+  shape s{random.size(1, 300000)};
+  s.incx = random.one_of({1, 1, 1, -1, 3, 64});
+  s.incy = s.incx == 1 ? 1 : random.one_of({1, -1, 5});
+  s.first = random.one_of({0, 0, 1, 3});
+  s.random = true, s.from_memory = random.one_of({false, true});
+  return s;
+}
+
+// call(routine, n, x, incx, y, incy)
+template <class Routine, class T, int Loads, int Stores, class Call>
+void measure(const std::string& name, Call call) {
+  const auto add_benchmark = [=](const shape& s) {
+    benchmark::RegisterBenchmark(s.label(name).c_str(), [=](benchmark::State& state) {
+      auto* const routine = entry<Routine>("qvx_blas_tq9_" + name);
+      operand<T> x(s.first + s.n * std::abs(s.incx), s.from_memory);
+      operand<T> y(s.first + s.n * std::abs(s.incy), s.from_memory);
+      const auto kernel = [&] {
+        call(routine, &s.n, x.next() + s.first, &s.incx, y.next() + s.first, &s.incy);
+      };
+      const double vectors = double(s.n) * sizeof(T) / 16;
+      if (s.random || s.n > 500)
+        run_bytes(state, vectors * 16 * (Loads + Stores), kernel);
+      else
+        run(state, "vector/s", vectors, &cached_vectors<Loads, Stores>, kernel);
+    });
+  };
+  if (sizeof(T) == 8)
+    for (const i64 n : {30, 500, 8000000}) add_benchmark({n});
+  for (int i = 0; i < 3; i++) add_benchmark(random_shape());
 }
 
 template <class T>
 void measure_all(const std::string& p, const std::string& result, const std::string& real_factor) {
   using R = real_of<T>;
-  // y is longer: some distances between two arrays keep them from sharing the first cache.
-  static std::vector<T> x(8000001, T(R(0.5))), y(8100000, T(R(0.5)));
   static const T minus = T(-1), small = T(R(1e-9));
   static const R cosine = R(0.6), sine = R(0.8);
-  static const i64 one = 1;
-  T *const u = x.data(), *const v = y.data();
-  measure<blas::axpy<T>, T, 2, 1>("x" + p + "axpy", &small, u, &one, v, &one);
-  measure<blas::axpy<T>, T, 2, 1>("x" + p + "axpy misaligned", &small, u + 1, &one, v + 1, &one);
-  measure<blas::copy<T>, T, 1, 1>("x" + p + "copy", u, &one, v, &one);
-  measure<blas::swap<T>, T, 2, 2>("x" + p + "swap", u, &one, v, &one);
-  measure<blas::scal<T>, T, 1, 1>(p + "scal", &minus, u, &one);
-  measure<blas::rot<T, R>, T, 2, 2>("x" + real_factor + "rot", u, &one, v, &one, &cosine, &sine);
-  measure<blas::amax<T>, T, 1, 0>("i" + p + "amax", u, &one);
-  measure<blas::asum<T>, T, 1, 0>(result + "asum", u, &one);
-  measure<blas::asum<T>, T, 1, 0>(result + "asum misaligned", u + 1, &one);
-  measure<blas::asum<T>, T, 1, 0>("x" + result + "nrm2", u, &one);
+  const auto with_one = [](auto* routine, const i64* n, T* x, const i64* incx, auto...) {
+    benchmark::DoNotOptimize(routine(n, x, incx));
+  };
+  const auto with_two = [](auto* routine, auto... vectors) { routine(vectors...); };
+  measure<blas::axpy<T>, T, 2, 1>("x" + p + "axpy", [](auto* axpy, const i64* n, auto... vectors) {
+    axpy(n, &small, vectors...);
+  });
+  measure<blas::copy<T>, T, 1, 1>("x" + p + "copy", with_two);
+  measure<blas::swap<T>, T, 2, 2>("x" + p + "swap", with_two);
+  measure<blas::scal<T>, T, 1, 1>(p + "scal", [](auto* scal, const i64* n, T* x, const i64* incx,
+                                                 auto...) { scal(n, &minus, x, incx); });
+  measure<blas::rot<T, R>, T, 2, 2>("x" + real_factor + "rot", [](auto* rot, auto... vectors) {
+    rot(vectors..., &cosine, &sine);
+  });
+  measure<blas::amax<T>, T, 1, 0>("i" + p + "amax", with_one);
+  measure<blas::asum<T>, T, 1, 0>(result + "asum", with_one);
+  measure<blas::asum<T>, T, 1, 0>("x" + result + "nrm2", with_one);
   if constexpr (is_complex<T>)
-    measure<blas::complex_dot<T>, T, 2, 0>("x" + p + "dotc", u, &one, v, &one);
+    measure<blas::complex_dot<T>, T, 2, 0>(p + "dotu", [](auto* dotu, auto... vectors) {
+      T product;
+      dotu(&product, vectors...);
+    });
   else
-    measure<blas::dot<T>, T, 2, 0>("x" + p + "dot", u, &one, v, &one);
+    measure<blas::dot<T>, T, 2, 0>("x" + p + "dot", with_two);
 }
 
 const bool registered = [] {
+  measure_all<float>("s", "s", "s");
   measure_all<double>("d", "d", "d");
   measure_all<cfloat>("c", "sc", "cs");
+  measure_all<cdouble>("z", "dz", "zd");
   return true;
 }();
 
