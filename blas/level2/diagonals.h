@@ -81,16 +81,19 @@ inline pack<R> finish_rows(const dot_sum<complex<R>>& s, pack<R> first_term, boo
   return first_term + subtract_add<R>(of_re, conjugate ? -of_im : of_im);
 }
 
-// Asks for as much of the matrix as `Rows` rows have, 2 KB before it is their turn. Where a row
-// takes less than two lines of the cache, the processor sees by itself what comes next.
+// Asks for the lines of `Rows` rows, 16 rows before it is their turn. Where a row takes less than
+// two lines of the cache, the processor sees by itself what comes next.
 template <int Rows, class T>
 QVX_INLINE inline void fetch_ahead(const diagonals<T>& a, i64 i, bool ascending) {
-  const i64 row = a.next_row * i64(sizeof(T));
-  if (row < 128) return;
-  const auto newest = a.main + i * a.next_row + (ascending ? a.last : a.first) * a.next_diagonal;
-  const auto start = std::uintptr_t(newest) + (ascending ? 2048 : -2048);
-  for (i64 line = 0; line < Rows * row; line += 64)
-    _mm_prefetch(reinterpret_cast<const char*>(start + line), _MM_HINT_T0);
+  constexpr i64 line = 64 / sizeof(T);
+  if (a.last - a.first < 2 * line) return;
+  const auto start =
+      std::uintptr_t(a.main) + (i + (ascending ? 16 : -16)) * a.next_row * i64(sizeof(T));
+  for (i64 d = a.first; d <= a.last; d += line)
+    unroll<Rows>([&](auto row) QVX_INLINE {
+      const i64 place = row * a.next_row + d * a.next_diagonal;
+      _mm_prefetch(reinterpret_cast<const char*>(start + place * i64(sizeof(T))), _MM_HINT_T0);
+    });
 }
 
 // Calls store<rows>(i, s) for all rows of s = s0 + (A + ...) * x, with s0 from start<rows>(i). The
