@@ -43,7 +43,7 @@ QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i
   constexpr int W = width<T>, line = 4 * W;
   i64 i = first;
   if constexpr (N >= 2)
-    if (a.next != 0)
+    if (a.next != 0 && last - first >= 2 * line)
       for (; i <= last - Packs * W; i += Packs * W) {
         if (i % line == 0) fetch_next(a, i);
         step.template operator()<Packs, W>(i);

@@ -1,7 +1,7 @@
 // How matrices are stored, and the column kernels on a group of neighbouring columns.
 //
 // column(j) is the address of element (0, j): element (i, j) lies i places behind it if it is
-// stored. distance(j) leads from there to column j + 1. `size` counts the elements in use.
+// stored. distance(j) leads from there to column j + 1.
 #pragma once
 
 #include <algorithm>
@@ -37,7 +37,6 @@ struct packed {
 
   T* column(i64 j) const { return a + (upper ? j * (j + 1) / 2 : j * (2 * n - j - 1) / 2); }
   i64 distance(i64 j) const { return upper ? j + 1 : n - j - 1; }
-  i64 size() const { return n * (n + 1) / 2; }
 };
 
 // The diagonals from `above` over the main one to `below` under it.
@@ -48,7 +47,6 @@ struct band {
 
   T* column(i64 j) const { return a + above + j * (ld - 1); }
   i64 distance(i64) const { return ld - 1; }
-  i64 size() const { return ld * n; }
 };
 
 template <class Matrix>
@@ -70,12 +68,15 @@ template <int N, class Matrix>
 QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
-  // Any matrix may come from memory. Asking ahead halves the time of larger ones then, and costs a
-  // few percent in a cache; groups of eight columns would lose a third there, so they ask only for
-  // what no cache holds. Short columns follow each other sooner than memory answers.
-  constexpr i64 cached = (N == 8 ? last_cache / 4 * 3 : 8 << 10) / sizeof(*start);
-  constexpr i64 soonest = 2048 / sizeof(*start);
-  if (a.size() > cached) result.next = (ascending ? 1 : -1) * std::max(N * a.distance(j), soonest);
+  // Any matrix may come from memory. Asking ahead halves the time of most then, and costs a few
+  // percent in a cache. Groups of eight columns would lose a sixth there, so they ask only for what
+  // no cache holds. Short columns follow each other sooner than memory answers; in long ones the
+  // processor sees by itself what comes next.
+  constexpr i64 soonest = 2048 / sizeof(*start), latest = (128 << 10) / sizeof(*start);
+  i64 next = std::max(N * a.distance(j), soonest);
+  if constexpr (N == 8)
+    if (a.size() * i64(sizeof(*start)) <= last_cache / 4 * 3) next = 0;
+  if (next < latest) result.next = ascending ? next : -next;
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
     start += a.distance(j + c);
