@@ -8,80 +8,120 @@ using namespace qvx;
 using namespace qvx::bench;
 namespace blas = signature::blas;
 
-const i64 largest = 2000, one = 1;
-i64 n, k;  // the order of the moment, and how many diagonals a band has on each side
-
+// The columns of a matrix, a band's diagonals beside the main one, and the rows.
 struct shape {
-  i64 n, k;
+  i64 n, k = 0, m = n;
+  i64 ld = k ? k + 1 : m, incx = 1, incy = 1;
+  bool random = false, from_memory = false;
+  i64 below = k / 2, above = k - below;  // the diagonals of a general band
 
-  double elements() const { return double(n) * double(k ? 2 * k + 1 : n); }
-  std::string name() const { return std::to_string(n) + (k ? "/" + std::to_string(k) : ""); }
+  double elements() const { return double(n) * double(k ? k + 1 : m); }
+
+  std::string label(const std::string& name) const {
+    const auto diagonals = k ? "/" + std::to_string(k) : "";
+    if (!random) return name + "/" + std::to_string(n) + diagonals;
+    return "random/" + name + "/" + std::to_string(m) + "x" + std::to_string(n) + diagonals +
+           "/ld:" + std::to_string(ld) + "/inc:" + std::to_string(incx) + "," +
+           std::to_string(incy) + (from_memory ? "/memory" : "");
+  }
 };
-const std::vector<shape> full = {{4, 0}, {10, 0}, {100, 0}, {400, 0}, {2000, 0}},
-                         bands = {{1000, 1}, {1000, 3}, {1000, 20}, {1000, 100}};
 
-// Times a routine that multiplies and adds `per_element` times for each element of a full or band
-// matrix.
-template <class Routine, class T, class... Arguments>
+enum kind { general, square, band };
+
+// A few regular shapes, and two random ones of up to half a million elements.
+template <class T>
+std::vector<shape> shapes_of(kind kind, random_shapes& random) {
+  std::vector<shape> shapes = {{4}, {10}, {100}, {400}, {2000}};
+  if (kind == band) shapes = {{1000, 1}, {1000, 5}, {1000, 20}, {1000, 200}};
+  for (int i = 0; i < 2; i++) {
+    i64 n = random.size(2, kind == band ? 10000 : 3000);
+    i64 m = kind == general ? random.size(1, 3000) : n;
+    const i64 k = kind == band ? random.size(1, std::min<i64>(n, 200)) : 0;
+    while (n * (k ? k : m) > 500'000) n = n / 2 + 1, m = m / 2 + 1;
+    shapes.push_back({n, k, m, random.leading<T>(k ? k + 1 : m), random.one_of<i64>({1, 1, 3}),
+                      random.one_of<i64>({1, 1, 2}), true, random.one_of({false, true})});
+  }
+  return shapes;
+}
+
+// Times call(routine, shape, matrix, x, y), which multiplies and adds `per_element` times for each
+// element.
+template <class Routine, class T, class Call>
 void measure(const std::string& name, const std::string& form, const std::vector<shape>& shapes,
-             double per_element, Arguments*... arguments) {
+             double per_element, Call call) {
   for (const shape& s : shapes)
-    benchmark::RegisterBenchmark(
-        (name + form + "/" + s.name()).c_str(), [=](benchmark::State& state) {
-          const auto routine = entry<Routine>("qvx_blas_tq9_" + name);
-          n = s.n, k = s.k;
-          const double flops = s.elements() * per_element * (is_complex<T> ? 8 : 2);
-          run_flops<T>(state, flops, [=] { routine(arguments...); });
-        });
+    benchmark::RegisterBenchmark(s.label(name + form).c_str(), [=](benchmark::State& state) {
+      const auto routine = entry<Routine>("qvx_blas_tq9_" + name);
+      operand<T> a(s.ld * s.n, s.from_memory);
+      operand<T> x(std::max(s.m, s.n) * s.incx, s.from_memory);
+      operand<T> y(std::max(s.m, s.n) * s.incy, s.from_memory);
+      run_flops<T>(state, s.elements() * per_element * (is_complex<T> ? 8 : 2),
+                   [&] { call(routine, s, a.next(), x.next(), y.next()); });
+    });
 }
 
 template <class T>
-void measure_all(const std::string& p) {
+void measure_all(const std::string& p, random_shapes& random) {
   using R = real_of<T>;
   static const T factor = T(R(1e-9)), unit = T(1);
-  static std::vector<T> a(largest * largest), x(largest, T(R(1e-9))), y = x;
-  static std::vector<T> packed(largest * largest), band(largest * largest);
-  for (i64 i = 0; i < largest; i++) a[std::size_t(i * (largest + 1))] = T(1);
-  // Ones on the diagonals of lower triangles, whatever their order is.
-  std::fill(packed.begin(), packed.end(), T(1));
-  for (i64 i = 0; i < largest; i++) band[std::size_t(i * largest)] = T(1);
-  T *const m = a.data(), *const u = x.data(), *const v = y.data();
-  T *const ap = packed.data(), *const ab = band.data();
+  const auto shapes = [&](kind kind) { return shapes_of<T>(kind, random); };
   const std::string he = is_complex<T> ? p + "he" : "x" + p + "sy";
   const std::string hp = p + (is_complex<T> ? "hp" : "sp"), hb = p + (is_complex<T> ? "hb" : "sb");
   for (const char* trans : {"N", "T"}) {
-    measure<blas::gemv<T>, T>("x" + p + "gemv", trans, full, 1, trans, &n, &n, &factor, m, &largest,
-                              u, &one, &unit, v, &one);
-    measure<blas::gbmv<T>, T>(p + "gbmv", trans, bands, 1, trans, &n, &n, &k, &k, &factor, ab,
-                              &largest, u, &one, &unit, v, &one);
+    measure<blas::gemv<T>, T>("x" + p + "gemv", trans, shapes(general), 1,
+                              [=](auto gemv, const shape& s, T* a, T* x, T* y) {
+                                gemv(trans, &s.m, &s.n, &factor, a, &s.ld, x, &s.incx, &unit, y,
+                                     &s.incy);
+                              });
+    measure<blas::gbmv<T>, T>(p + "gbmv", trans, shapes(band), 1,
+                              [=](auto gbmv, const shape& s, T* a, T* x, T* y) {
+                                gbmv(trans, &s.m, &s.n, &s.below, &s.above, &factor, a, &s.ld, x,
+                                     &s.incx, &unit, y, &s.incy);
+                              });
+    // With a unit diagonal x stays finite, however often it is taken.
     for (const char* uplo : {"U", "L"}) {
+      const auto triangle = [=](auto trmv, const shape& s, T* a, T* x, T*) {
+        trmv(uplo, trans, "U", &s.n, a, &s.ld, x, &s.incx);
+      };
       const std::string form = std::string(uplo) + trans;
-      measure<blas::trmv<T>, T>("x" + p + "trmv", form, full, 0.5, uplo, trans, "N", &n, m,
-                                &largest, u, &one);
-      measure<blas::trmv<T>, T>((p == "d" ? "x" : "") + p + "trsv", form, full, 0.5, uplo, trans,
-                                "N", &n, m, &largest, u, &one);
+      measure<blas::trmv<T>, T>("x" + p + "trmv", form, shapes(square), 0.5, triangle);
+      measure<blas::trmv<T>, T>((p == "d" ? "x" : "") + p + "trsv", form, shapes(square), 0.5,
+                                triangle);
     }
-    measure<blas::tbmv<T>, T>(p + "tbmv", trans, bands, 0.5, "L", trans, "N", &n, &k, ab, &largest,
-                              u, &one);
-    measure<blas::tbmv<T>, T>(p + "tbsv", trans, bands, 0.5, "L", trans, "N", &n, &k, ab, &largest,
-                              u, &one);
+    const auto triangle = [=](auto tbmv, const shape& s, T* a, T* x, T*) {
+      tbmv("L", trans, "U", &s.n, &s.k, a, &s.ld, x, &s.incx);
+    };
+    measure<blas::tbmv<T>, T>(p + "tbmv", trans, shapes(band), 1, triangle);
+    measure<blas::tbmv<T>, T>(p + "tbsv", trans, shapes(band), 1, triangle);
   }
-  measure<blas::symv<T>, T>(he + "mv", "", full, 1, "L", &n, &factor, m, &largest, u, &one, &unit,
-                            v, &one);
-  measure<blas::spmv<T>, T>(hp + "mv", "", full, 1, "L", &n, &factor, ap, u, &one, &unit, v, &one);
-  measure<blas::sbmv<T>, T>(hb + "mv", "", bands, 1, "L", &n, &k, &factor, ab, &largest, u, &one,
-                            &unit, v, &one);
-  measure<blas::syr2<T>, T>(he + "r2", "", full, 1, "L", &n, &factor, u, &one, v, &one, m,
-                            &largest);
-  measure<blas::ger<T>, T>("x" + p + (is_complex<T> ? "geru" : "ger"), "", full, 1, &n, &n, &factor,
-                           u, &one, v, &one, m, &largest);
+  measure<blas::symv<T>, T>(he + "mv", "", shapes(square), 1,
+                            [](auto symv, const shape& s, T* a, T* x, T* y) {
+                              symv("L", &s.n, &factor, a, &s.ld, x, &s.incx, &unit, y, &s.incy);
+                            });
+  measure<blas::spmv<T>, T>(hp + "mv", "", shapes(square), 1,
+                            [](auto spmv, const shape& s, T* a, T* x, T* y) {
+                              spmv("L", &s.n, &factor, a, x, &s.incx, &unit, y, &s.incy);
+                            });
+  measure<blas::sbmv<T>, T>(
+      hb + "mv", "", shapes(band), 2, [](auto sbmv, const shape& s, T* a, T* x, T* y) {
+        sbmv("L", &s.n, &s.k, &factor, a, &s.ld, x, &s.incx, &unit, y, &s.incy);
+      });
+  measure<blas::syr2<T>, T>(he + "r2", "", shapes(square), 1,
+                            [](auto syr2, const shape& s, T* a, T* x, T* y) {
+                              syr2("L", &s.n, &factor, x, &s.incx, y, &s.incy, a, &s.ld);
+                            });
+  measure<blas::ger<T>, T>("x" + p + (is_complex<T> ? "geru" : "ger"), "", shapes(general), 1,
+                           [](auto ger, const shape& s, T* a, T* x, T* y) {
+                             ger(&s.m, &s.n, &factor, x, &s.incx, y, &s.incy, a, &s.ld);
+                           });
 }
 
 const bool registered = [] {
-  measure_all<float>("s");
-  measure_all<double>("d");
-  measure_all<cfloat>("c");
-  measure_all<cdouble>("z");
+  random_shapes random;
+  measure_all<float>("s", random);
+  measure_all<double>("d", random);
+  measure_all<cfloat>("c", random);
+  measure_all<cdouble>("z", random);
   return true;
 }();
 
