@@ -145,19 +145,9 @@ void apply_few(const packed_corners<T>& corners, const lower_triangle<T>& triang
   });
 }
 
-// B := L^-1 * B or L * B for the lower triangle L.
+// For right-hand sides that fill a pack, or needn't since each has its elements side by side.
 template <task Task, class T>
-void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
-  if (n < width<T> && are_neighbours(b)) {  // They don't fill a pack; others needn't.
-    T copy[leaf_order<T> * width<T>];
-    const matrix_view<T> columns{copy, 1, a.order};
-    for (i64 i = 0; i < a.order; i++)
-      for (i64 j = 0; j < n; j++) *columns.at(i, j) = *b.at(i, j);
-    apply_leaf<Task>(a, columns, n);
-    for (i64 i = 0; i < a.order; i++)
-      for (i64 j = 0; j < n; j++) *b.at(i, j) = *columns.at(i, j);
-    return;
-  }
+void apply_in_place(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
   if (a.order <= narrow<T>)
     return unroll<narrow<T>>([&](auto other) {
       if (a.order == other + 1) apply_narrow<Task, other + 1>(a, b, n);
@@ -182,6 +172,19 @@ void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
     });
   else
     apply(packed_strips<T>(a));
+}
+
+// B := L^-1 * B or L * B for the lower triangle L.
+template <task Task, class T>
+void apply_leaf(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) {
+  if (n >= width<T> || !are_neighbours(b)) return apply_in_place<Task>(a, b, n);
+  T copy[leaf_order<T> * width<T>];
+  const matrix_view<T> columns{copy, 1, a.order};
+  for (i64 i = 0; i < a.order; i++)
+    for (i64 j = 0; j < n; j++) *columns.at(i, j) = *b.at(i, j);
+  apply_in_place<Task>(a, columns, n);
+  for (i64 i = 0; i < a.order; i++)
+    for (i64 j = 0; j < n; j++) *b.at(i, j) = *columns.at(i, j);
 }
 
 }  // namespace qvx::level3
