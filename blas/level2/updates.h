@@ -9,12 +9,22 @@
 
 namespace qvx::level2 {
 
+// Whether columns are better changed one by one. Short ones that lie whole or half pages apart want
+// the same few places in the cache: together they would lose them from one row to the next.
+template <class T>
+bool are_crowded(i64 rows, const full<T>& a) {
+  const i64 places = cached_at(a.ld * i64(sizeof(T)));
+  constexpr i64 short_column = 192;  // bytes, at whole pages
+  return places <= 16 && places < a.n && rows * i64(sizeof(T)) * places <= 8 * short_column;
+}
+
 // Calls work<N>(j) for N columns at once, or work<1> for each of them that isn't skipped.
 template <int N, class Skipped, class Work>
-QVX_INLINE inline void for_active_columns(i64 j, Skipped&& skipped, Work&& work) {
+QVX_INLINE inline void for_active_columns(i64 j, Skipped&& skipped, Work&& work,
+                                          bool one_by_one = false) {
   int active = 0;
   for (int c = 0; c < N; c++) active += !skipped(j + c);
-  if (active == N) return work.template operator()<N>(j);
+  if (active == N && !one_by_one) return work.template operator()<N>(j);
   for (int c = 0; c < N; c++)
     if (!skipped(j + c)) work.template operator()<1>(j + c);
 }
@@ -27,6 +37,7 @@ void ger(const i64* m, const i64* n, const T* alpha, const T* x, const i64* incx
   if (*m <= 0 || *n <= 0 || *alpha == T(0)) return;
   const auto factors = vector_of(y, *n, *incy);
   const full<T> matrix{a, *lda, *n};
+  const bool one_by_one = are_crowded(*m, matrix);
   with_vectors(
       [&](auto x) QVX_INLINE {
         const auto update = [&]<int N>(i64 j) QVX_INLINE {
@@ -35,8 +46,9 @@ void ger(const i64* m, const i64* n, const T* alpha, const T* x, const i64* incx
           update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
         };
         const auto skipped = [&](i64 j) { return !AllColumns && factors[j] == T(0); };
-        for_columns<4>(0, *n,
-                       [&]<int N>(i64 j) QVX_INLINE { for_active_columns<N>(j, skipped, update); });
+        for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
+          for_active_columns<N>(j, skipped, update, one_by_one);
+        });
       },
       vector_of(x, *m, *incx));
 }

@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "blas/level2/general.h"
+#include "blas/level2/updates.h"
 #include "blas/level3/gemm/scale.h"
 
 namespace qvx::gemm {
@@ -15,7 +15,7 @@ void add_rank_one(i64 m, i64 n, const scalar<T>& alpha, Vector a, bool conjugate
                   const matrix_view<const T>& b, T beta, T* c, std::ptrdiff_t ldc) {
   const level2::full<T> matrix{c, ldc, n};
   const factor<T> scaled(beta);
-  level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+  const auto add = [&]<int N>(i64 j) QVX_INLINE {
     const auto times = [&]<int... i>(std::integer_sequence<int, i...>) {
       return std::array{factor<T>(alpha * b(0, j + i), conjugate_a)...};
     }
@@ -31,7 +31,11 @@ void add_rank_one(i64 m, i64 n, const scalar<T>& alpha, Vector a, bool conjugate
         store<Count>(at, sum);
       });
     });
-  });
+  };
+  if (level2::are_crowded(m, matrix))
+    level2::for_columns<1>(0, n, add);
+  else
+    level2::for_columns<4>(0, n, add);
 }
 
 template <class T>
