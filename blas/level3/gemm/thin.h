@@ -72,17 +72,20 @@ void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepar
       if (depth - l == left + 1)
         add_steps<left + 1>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
     });
-    for (i64 v = 0; v < packs; v++)
-      for (int j = 0; j < Columns; j++) {
-        const i64 known = v == packs - 1 ? back : 0;
-        T* const to = c.at(i + v * width<T> - known, j);
-        const pack<T> total = ending.total(sums[v][j]);
-        if (c.row == 1 && known == 0)
-          store(to, load(to) + total);
-        else
-          for (i64 q = known; q < width<T>; q++)
-            to[q * c.row] += reinterpret_cast<const T*>(&total)[q];
-      }
+    for (i64 v = 0; v < packs; v++) {
+      const i64 known = v == packs - 1 ? back : 0;
+      pack<T> totals[Columns];
+      for (int j = 0; j < Columns; j++) totals[j] = ending.total(sums[v][j]);
+      if (c.row == 1 && known == 0)
+        for (int j = 0; j < Columns; j++) {
+          T* const to = c.at(i + v * width<T>, j);
+          store(to, load(to) + totals[j]);
+        }
+      else  // A row at a time, since its elements may be neighbours.
+        for (i64 q = known; q < width<T>; q++)
+          for (int j = 0; j < Columns; j++)
+            *c.at(i + v * width<T> - known + q, j) += reinterpret_cast<const T*>(&totals[j])[q];
+    }
   }
 }
 
