@@ -47,7 +47,10 @@ class planes {
 
   // The last dimension is the outermost one.
   void planes_of(int d, const place& at) {
-    if (d == 1) return rows(at);
+    if (d == 1) {
+      single_plane_ = size(c_.x.rank - 2, depth_) == 1;
+      return rows(at);
+    }
     for (i64 m = 0; m < c_.z.length[d]; m++) {
       depth_[d - 2] = c_.overlap(d, m).count();
       planes_of(d - 1, moved(at, d, m));
@@ -86,7 +89,7 @@ class planes {
     }
     g.all_common = any && first.begin == last.begin && first.end == last.end;
     const span all_y = c_.whole_y(1);
-    g.sharing_y = c_.x.rank == 2 && c_.step[1] == 1 && c_.y.length[0] < 8 && m >= all_y.begin &&
+    g.sharing_y = single_plane_ && c_.step[1] == 1 && c_.y.length[0] < 8 && m >= all_y.begin &&
                   m + Rows <= all_y.end;
     return g;
   }
@@ -163,7 +166,7 @@ class planes {
     constexpr bool in_x = std::is_base_of_v<mirrored<T>, Terms>;
     const i64 stride = c_.z.stride[0], row = c_.z.stride[1];
     constexpr bool may_share_y = in_x && !is_sharing<Terms> && Sums::rows == 4;
-    const bool complete = is_sharing<Terms> || (c_.x.rank == 2 && group.all_common);
+    const bool complete = is_sharing<Terms> || (single_plane_ && group.all_common);
     const bool ends_of_y = may_share_y && group.sharing_y && !complete;
     const bool rest = !complete && !ends_of_y;
     place at = is_phased<Terms> ? in_phases(plane, range.begin) : moved(plane, 0, range.begin);
@@ -274,6 +277,7 @@ class planes {
   const span whole_ = x_is_longer() ? c_.whole_y(0) : c_.whole_x(0);
   phases<T> phases_;
   i64 depth_[most_dimensions];  // planes that count for the results at hand, from dimension 2 on
+  bool single_plane_;
 };
 
 }  // namespace qvx::conv
