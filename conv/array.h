@@ -129,6 +129,13 @@ struct operands {
   array<const T> x, y;
   array<T> z;
   i64 start[most_dimensions], step[most_dimensions];
+
+  // How many products a result has at most, from dimension d on.
+  double products(int d = 0) const {
+    double all = 1;
+    for (; d < x.rank; d++) all *= double(std::min(x.length[d], y.length[d]));
+    return all;
+  }
 };
 
 }  // namespace qvx::conv

@@ -11,7 +11,7 @@ class line {
  public:
   explicit line(const correlation<T>& c) : c_(c) {
     if constexpr (has_packs)
-      if (c.x.length[0] <= c.y.length[0]) phases_ = phases<T>(c);
+      if (c.x.length[0] <= c.y.length[0]) phases_ = phases<T, W>(c);
   }
 
   // Results go by in groups of four, and the last ones singly. Where all of x or of y counts, the
@@ -163,7 +163,7 @@ class line {
   }
 
   const correlation<T>& c_;
-  phases<T> phases_;
+  phases<T, W> phases_;
 };
 
 }  // namespace qvx::conv

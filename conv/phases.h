@@ -10,28 +10,28 @@ namespace qvx::conv {
 // A copy of a correlation's longer operand, of the same shape, but with its rows by phases:
 // elements 0, step, 2 step, ... come first, then 1, step + 1, ... So neighbouring results find
 // theirs side by side, as without a step.
-template <class T>
+template <class T, class W>
 class phases {
  public:
   phases() = default;
 
   // Stays empty where there is no step, where the copy would cost more than it saves, and without
-  // memory. Of the results that use all of the shorter operand, and so go by in packs, all but
-  // about four save as much with each product as an element's copy costs. Where x is the longer
-  // one, a result by itself costs some more.
+  // memory. With it, results that use all of the shorter operand go by in packs, those of a line
+  // eight at a time. Each saves as much for a product as copying four bytes costs, and as much as
+  // four products at its start.
   explicit phases(const correlation<T>& c) {
     const bool in_x = c.x.length[0] > c.y.length[0];
     const array<const T>& longer = in_x ? c.x : c.y;
     const i64 n = longer.length[0], step = c.step[0];
     if (step == 1 || !is_dense(longer)) return;
-    const auto [fewer, more] = std::minmax({double(c.x.size()), double(c.y.size())});
+    const i64 shorter = std::min(c.x.length[0], c.y.length[0]), met = std::min(step, shorter);
     const i64 whole = (in_x ? c.whole_y(0) : c.whole_x(0)).count();
-    const double saved = fewer + (in_x ? 20 : 0), rows = double(c.z.size() / c.z.length[0]);
-    if (double(whole - 4) * rows * saved <= more) return;
+    const double results = double(whole - 1) * double(c.z.size() / c.z.length[0]);
+    const double bytes = double(longer.size()) * sizeof(T) * double(met) / double(step);
+    if (whole < (c.x.rank == 1 ? 8 : width<W>) || results * (c.products() + 4) <= bytes / 4) return;
 
     const i64 least = n / step, rest = n % step;  // elements of a phase; phases with one more
     const auto begin = [=](i64 phase) { return phase * least + std::min(phase, rest); };
-    const i64 shorter = std::min(c.x.length[0], c.y.length[0]);
     elements_ = lasting<T>(longer.size());
     places_ = lasting<i64>(shorter);
     if (!*this) return;
@@ -54,7 +54,7 @@ class phases {
           store(to + begin(1) + i, odd_places(a, b));
         }
       for (; i <= least; i += strip)
-        for (i64 k = phase; k < phase + std::min(step, shorter); k++) {
+        for (i64 k = phase; k < phase + met; k++) {
           const i64 p = k < step ? k : k - step;
           copy_line(std::min(strip, least + (p < rest) - i), from + i * step + p, step,
                     to + begin(p) + i, 1);

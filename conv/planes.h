@@ -11,7 +11,7 @@ template <class T, class W, sum_order Order>
 class planes {
  public:
   explicit planes(const correlation<T>& c) : c_(c) {
-    if constexpr (has_packs) phases_ = phases<T>(c);
+    if constexpr (has_packs) phases_ = phases<T, W>(c);
   }
 
   void run() { planes_of(c_.x.rank - 1, {c_.x.first, c_.y.first, c_.z.first}); }
@@ -275,7 +275,7 @@ class planes {
   const correlation<T>& c_;
   // The results of a row that use all of the shorter operand.
   const span whole_ = x_is_longer() ? c_.whole_y(0) : c_.whole_x(0);
-  phases<T> phases_;
+  phases<T, W> phases_;
   i64 depth_[most_dimensions];  // planes that count for the results at hand, from dimension 2 on
   bool single_plane_;
 };
