@@ -1,6 +1,7 @@
 // Correlations and convolutions by direct sums.
 #pragma once
 
+#include "common/cache.h"
 #include "common/memory.h"
 #include "conv/convolution.h"
 #include "conv/line.h"
@@ -19,10 +20,14 @@ bool make_dense(array<const T>& x, lasting<T>& memory) {
   return true;
 }
 
-// The same where gaps do harm. Those between rows don't, unless a step wants phases.
+// The same where gaps do harm. Those between rows do if a step wants phases, or if the rows that a
+// result needs crowd the cache and are read again and again.
 template <class T>
-bool close_gaps(array<const T>& x, i64 step, lasting<T>& memory) {
-  return is_dense(x) || (x.stride[0] == 1 && step == 1) || make_dense(x, memory);
+bool close_gaps(const correlation<T>& c, array<const T>& x, lasting<T>& memory) {
+  const double rows = c.products(1), results = double(c.z.size());
+  const bool crowded = rows > double(cached_at(x.stride[1] * i64(sizeof(T)))) &&
+                       rows * results > 8 * double(x.size());
+  return is_dense(x) || (x.stride[0] == 1 && c.step[0] == 1 && !crowded) || make_dense(x, memory);
 }
 
 template <class T, class W, sum_order Order>
@@ -49,8 +54,8 @@ i32 correlate_directly(correlation<T> c) {
   const double x = double(c.x.size()), y = double(c.y.size()), z = double(c.z.size());
   lasting<T> x_memory, y_memory;
   if (2 * y <= z * x && 2 * x <= z * y) {
-    if (!close_gaps(c.x, c.step[0], x_memory)) return no_memory;
-    if (!close_gaps(c.y, c.step[0], y_memory)) return no_memory;
+    if (!close_gaps(c, c.x, x_memory)) return no_memory;
+    if (!close_gaps(c, c.y, y_memory)) return no_memory;
   }
   return add_up<T, W>(c, layout::strided_correlation);
 }
@@ -65,7 +70,7 @@ i32 convolve_directly(const convolution<T>& both) {
   const bool often = double(c.z.size()) * double(c.x.size()) > 2 * double(c.y.size());
   lasting<T> x_memory, y_memory;
   if (!make_dense(c.x, x_memory)) return no_memory;
-  if (often && !close_gaps(c.y, c.step[0], y_memory)) return no_memory;
+  if (often && !close_gaps(c, c.y, y_memory)) return no_memory;
   return add_up<T, W>(c, layout::strided_convolution);
 }
 
