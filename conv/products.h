@@ -131,6 +131,7 @@ struct sums {
           for (int i = 0; i < half; i++) partial[i] += partial[i + half];
         *this = partial[0];
       }
+#pragma GCC unroll 2  // turn by turn it loses a third of its speed at the start of a cache line
     for (; t < count; t++) take(terms, t);
   }
 
