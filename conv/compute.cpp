@@ -12,12 +12,9 @@ namespace {
 // products. Those of planes go by the fastest.
 template <class T>
 bool is_short(const convolution<T>& c) {
-  double products = 1, points = (is_complex<T> ? 16 : 40) * (c.x.rank == 2 ? 2.5 : 1);
-  for (int d = 0; d < c.x.rank; d++) {
-    products *= double(c.z.length[d]) * double(std::min(c.x.length[d], c.y.length[d]));
-    points *= double(c.cycle(d));
-  }
-  return products < points;
+  double points = (is_complex<T> ? 16 : 40) * (c.x.rank == 2 ? 2 : 1);
+  for (int d = 0; d < c.x.rank; d++) points *= double(c.cycle(d));
+  return c.products() * double(c.z.size()) < points;
 }
 
 }  // namespace
