@@ -114,12 +114,14 @@ void copy_line(i64 count, const S* from, i64 from_stride, T* to, i64 to_stride) 
   for (; i < count; i++) to[i * to_stride] = T(from[i * from_stride]);
 }
 
-// Copies an array to one of the same lengths.
+// Copies an array to one of the same lengths, along the first dimension that is worth a loop.
 template <class S, class T>
 void copy(const array<S>& from, const array<T>& to) {
-  walk line(from.rank - 1, from.length + 1, from.stride + 1, to.stride + 1);
+  int d = 0;
+  while (d < from.rank - 1 && from.length[d] == 1) d++;
+  walk line(from.rank - d - 1, from.length + d + 1, from.stride + d + 1, to.stride + d + 1);
   do
-    copy_line(from.length[0], from.first + line.a, from.stride[0], to.first + line.b, to.stride[0]);
+    copy_line(from.length[d], from.first + line.a, from.stride[d], to.first + line.b, to.stride[d]);
   while (line.next());
 }
 
