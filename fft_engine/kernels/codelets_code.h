@@ -1,6 +1,8 @@
 // The code of the codelets. It takes a while to compile, so several files share the work.
 #pragma once
 
+#include <algorithm>
+
 #include "fft_engine/kernels/codelets.h"
 #include "fft_engine/kernels/complex_pack.h"
 #include "fft_engine/kernels/legs.h"
@@ -51,6 +53,22 @@ void run_neighbours(const R* from, i64 stride, R* to, i64 to_stride, i64 count, 
                                      forward, scale);
 }
 
+// The processor reads so far ahead of a few points that lines whole pages apart leave the first
+// cache before their results are stored. A call for each register holds it back.
+template <class R>
+__attribute__((noinline)) void run_one_by_one(codelet<R>* run, const R* from, i64 stride,
+                                              i64 distance, R* to, i64 to_stride, i64 to_distance,
+                                              i64 count, bool forward, R scale) {
+  constexpr i64 lines = width<complex<R>>;
+  for (; count > 0; count -= lines, from += lines * distance, to += lines * to_distance)
+    run(from, stride, distance, to, to_stride, to_distance, std::min(count, lines), forward, scale);
+}
+
+template <class R>
+bool are_pages_apart(i64 distance) {
+  return distance * i64(sizeof(R)) % 4096 == 0;
+}
+
 template <int N, class R>
 void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance,
                  i64 count, bool forward, R scale) {
@@ -62,6 +80,9 @@ void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, 
       return run(from, stride, to, to_stride, count, forward, scale);
     }
   const auto run = scaled ? run_codelet<N, true, false, R> : run_codelet<N, !usual, false, R>;
+  if (N <= 5 && count > 16 && (are_pages_apart<R>(distance) || are_pages_apart<R>(to_distance)))
+    return run_one_by_one(run, from, stride, distance, to, to_stride, to_distance, count, forward,
+                          scale);
   run(from, stride, distance, to, to_stride, to_distance, count, forward, scale);
 }
 
