@@ -98,7 +98,8 @@ bool are_alone(const From& from, const To& to) {
   return from.distance == 0 && to.distance == 0;
 }
 
-// One complex transform of neighbouring values: the shortest way for short lengths.
+// One complex transform of neighbouring values: the shortest way for short lengths. Several ones,
+// wherever they lie, are done by fft_dft_lines in complex_lines.h.
 template <class R>
 void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
                  complex<std::type_identity_t<R>>* destination, bool backward,
@@ -141,19 +142,14 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
                    fft_reals<std::type_identity_t<R>> destination, i64 count, fft_layout layout,
                    std::type_identity_t<R> scale, void* work);
 
-// Whether real lines and their half spectra are done as they lie: neighbouring columns, and several
-// short ones anywhere. Others are better moved to rows.
+// Several real transforms with half spectra, as the lines lie: neighbouring columns, and short ones
+// anywhere. False, and nothing is done, when they are better moved to rows.
 template <class R>
-bool fft_dft_takes(const fft_dft_spec<R>& spec, bool forward, const fft_reals<R>& reals,
-                   const fft_lines<R>& spectra);
-
-// The transforms of such lines.
-template <class R>
-void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
+bool fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, i64 count,
                       std::type_identity_t<R> scale, void* work);
 template <class R>
-void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
+bool fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
                       fft_reals<std::type_identity_t<R>> destination, i64 count,
                       std::type_identity_t<R> scale, void* work);

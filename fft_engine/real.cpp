@@ -117,6 +117,18 @@ bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<cons
   return true;
 }
 
+// Whether real lines and their half spectra are done as they lie.
+template <class R>
+bool lie_ready(const fft_dft_spec<R>& spec, bool forward, bool has_codelet,
+               const fft_reals<const R>& reals, const fft_lines<const R>& spectra) {
+  if (!is_interleaved(spectra) || are_alone(reals, spectra) ||
+      (are_rows(reals) && are_rows(spectra)))
+    return false;
+  if (reals.distance == 1 && !are_rows(reals) && are_columns(spectra))
+    return has_codelet || spec.columns;
+  return has_codelet && !spec.crowded[forward];
+}
+
 }  // namespace
 
 template <class R>
@@ -185,53 +197,48 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
 }
 
 template <class R>
-bool fft_dft_takes(const fft_dft_spec<R>& spec, bool forward, const fft_reals<R>& reals,
-                   const fft_lines<R>& spectra) {
-  if (!is_interleaved(spectra) || are_alone(reals, spectra) ||
-      (are_rows(reals) && are_rows(spectra)))
-    return false;
-  const bool any = real_column_codelet_of<R>(spec.length, forward);
-  if (reals.distance == 1 && !are_rows(reals) && are_columns(spectra)) return any || spec.columns;
-  return any && !spec.crowded[forward];
-}
-
-template <class R>
-void fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
+bool fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, i64 count,
                       std::type_identity_t<R> scale, void* work) {
-  if (const auto codelet = real_column_codelet_of<R>(spec.length, true))
-    return codelet(source.first, source.stride, source.distance, spectrum.re, spectrum.stride,
-                   spectrum.distance, count, false, scale);
-  in_turn(source, spectrum, count, most_columns<R>,
-          [&](const fft_reals<const R>& x, const fft_lines<R>& y, i64 now) {
-            column_block<R>(spec, now, work).forward(x, y, scale);
-          });
+  const auto codelet = real_column_codelet_of<R>(spec.length, true);
+  if (!lie_ready<R>(spec, true, codelet, source, spectrum)) return false;
+  if (codelet)
+    codelet(source.first, source.stride, source.distance, spectrum.re, spectrum.stride,
+            spectrum.distance, count, false, scale);
+  else
+    in_turn(source, spectrum, count, most_columns<R>,
+            [&](const fft_reals<const R>& x, const fft_lines<R>& y, i64 now) {
+              column_block<R>(spec, now, work).forward(x, y, scale);
+            });
+  return true;
 }
 
 template <class R>
-void fft_dft_bwd_half(const fft_dft_spec<R>& spec,
+bool fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
                       fft_reals<std::type_identity_t<R>> destination, i64 count,
                       std::type_identity_t<R> scale, void* work) {
-  if (const auto codelet = real_column_codelet_of<R>(spec.length, false))
-    return codelet(spectrum.re, spectrum.stride, spectrum.distance, destination.first,
-                   destination.stride, destination.distance, count, false, scale);
-  in_turn(spectrum, destination, count, most_columns<R>,
-          [&](const fft_lines<const R>& x, const fft_reals<R>& y, i64 now) {
-            column_block<R>(spec, now, work).backward(x, y, scale);
-          });
+  const auto codelet = real_column_codelet_of<R>(spec.length, false);
+  if (!lie_ready<R>(spec, false, codelet, destination, spectrum)) return false;
+  if (codelet)
+    codelet(spectrum.re, spectrum.stride, spectrum.distance, destination.first, destination.stride,
+            destination.distance, count, false, scale);
+  else
+    in_turn(spectrum, destination, count, most_columns<R>,
+            [&](const fft_lines<const R>& x, const fft_reals<R>& y, i64 now) {
+              column_block<R>(spec, now, work).backward(x, y, scale);
+            });
+  return true;
 }
 
 #define INSTANTIATE(R)                                                                             \
-  template bool fft_dft_takes(const fft_dft_spec<R>&, bool, const fft_reals<R>&,                   \
-                              const fft_lines<R>&);                                                \
   template void fft_dft_fwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \
                               fft_layout, R, void*);                                               \
   template void fft_dft_bwd_r(const fft_dft_spec<R>&, fft_reals<const R>, fft_reals<R>, i64,       \
                               fft_layout, R, void*);                                               \
-  template void fft_dft_fwd_half(const fft_dft_spec<R>&, fft_reals<const R>, fft_lines<R>, i64, R, \
+  template bool fft_dft_fwd_half(const fft_dft_spec<R>&, fft_reals<const R>, fft_lines<R>, i64, R, \
                                  void*);                                                           \
-  template void fft_dft_bwd_half(const fft_dft_spec<R>&, fft_lines<const R>, fft_reals<R>, i64, R, \
+  template bool fft_dft_bwd_half(const fft_dft_spec<R>&, fft_lines<const R>, fft_reals<R>, i64, R, \
                                  void*);
 INSTANTIATE(float)
 INSTANTIATE(double)

@@ -56,8 +56,7 @@ std::int32_t with_work(const fft_dft_spec<R>& spec, void* work, const Run& run) 
       if (!own) return no_memory;
       work = own.get();
     }
-  run(work);
-  return success;
+  return run(work);
 }
 
 // What the engine doesn't take as it lies goes through rows. Only that way needs a closure, which
@@ -91,6 +90,7 @@ std::int32_t complex_line(void* source, void* destination, dft_descriptor* node,
   return with_work(spec, work, [&](void* area) {
     fft_dft_row<R>(spec, static_cast<complex<R>*>(source), static_cast<complex<R>*>(destination),
                    !Forward, node->*fields<R>::scale[Forward], area);
+    return std::int32_t(success);
   });
 }
 
@@ -118,6 +118,7 @@ std::int32_t real_rows(const dft_descriptor* node, fft_layout spectrum, fft_real
   const R scale = node->*fields<R>::scale[Forward];
   return with_work(spec, work, [&](void* area) {
     (Forward ? fft_dft_fwd_r<R> : fft_dft_bwd_r<R>)(spec, from, to, count, spectrum, scale, area);
+    return std::int32_t(success);
   });
 }
 

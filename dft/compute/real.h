@@ -32,13 +32,15 @@ std::int32_t to_spectra(dft_line_routine* routine, dft_descriptor* node, const f
   const i64 n = node->length, half = n / 2 + 1;
   if (routine != &real_line<R, true>)
     return line_by_line(routine, node, from, n, to, half, count, work);
+  if (are_rows(from) && are_rows(to))
+    return real_rows<R, true>(node, fft_layout::ccs, from, rows(to), count, work);
   const auto& spec = real_spec<R>(node);
-  if (fft_dft_takes(spec, true, from, to))
-    return with_work(spec, work, [&](void* area) {
-      fft_dft_fwd_half<R>(spec, from, to, count, node->*fields<R>::scale[true], area);
+  return with_work(spec, work, [&](void* area) {
+    if (fft_dft_fwd_half<R>(spec, from, to, count, node->*fields<R>::scale[true], area))
+      return std::int32_t(success);
+    return through_block(from, n, to, half, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
+      return real_rows<R, true>(node, fft_layout::ccs, x, y, lines, area);
     });
-  return through_rows(from, n, to, half, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
-    return real_rows<R, true>(node, fft_layout::ccs, x, y, lines, work);
   });
 }
 
@@ -46,14 +48,17 @@ template <class R>
 std::int32_t from_spectra(const dft_descriptor* node, const fft_lines<R>& from,
                           const fft_reals<R>& to, i64 count, void* work) {
   const i64 n = node->length, half = n / 2 + 1;
+  if (are_rows(from) && are_rows(to))
+    return real_rows<R, false>(node, fft_layout::ccs, rows(from), to, count, work);
   const auto& spec = real_spec<R>(node);
-  // Rows keep the bits of rows: threads leave those of a plane in the destination.
-  if (!are_rows(from) && fft_dft_takes(spec, false, to, from))
-    return with_work(spec, work, [&](void* area) {
-      fft_dft_bwd_half<R>(spec, from, to, count, node->*fields<R>::scale[false], area);
+  return with_work(spec, work, [&](void* area) {
+    // Rows keep the bits of rows: threads leave those of a plane in the destination.
+    if (!are_rows(from) &&
+        fft_dft_bwd_half<R>(spec, from, to, count, node->*fields<R>::scale[false], area))
+      return std::int32_t(success);
+    return through_block(from, half, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
+      return real_rows<R, false>(node, fft_layout::ccs, x, y, lines, area);
     });
-  return through_rows(from, half, to, n, count, [&](fft_reals<R> x, fft_reals<R> y, i64 lines) {
-    return real_rows<R, false>(node, fft_layout::ccs, x, y, lines, work);
   });
 }
 
