@@ -240,8 +240,10 @@ std::int32_t transform_half_spectrum(dft_descriptor* d, bool forward, i64 count,
 template <class R>
 void copy_points(const axes& a, const loop& batch, const R* from, R* to) {
   nest points;
+  const bool batch_first = batch.count > a[0].length;  // long loops are faster inside
+  if (batch_first) points.add(batch);
   for (int k = 0; k < a.rank(); k++) points.add({a[k].length, a[k].in, a[k].out});
-  points.add(batch);
+  if (!batch_first) points.add(batch);
   points.each_run([&](i64 in, i64 out, const loop& run) {
     for (i64 i = 0; i < run.count; i++) pair(to + out + i * run.out) = pair(from + in + i * run.in);
     return success;
@@ -266,7 +268,7 @@ bool one_after_the_other(const axes& a, bool forward, const loop& batch, const R
 
 // Both sides in one array, which the descriptor's strides may lay out in any way. Unless the rows
 // coincide, the complex side goes through a place of its own: for one transform or, where outputs
-// reach later inputs, for the whole batch.
+// reach later inputs, for the whole batch. There, many that lie side by side do so, too.
 template <class R>
 std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, i64 count, R* from,
                                               R* to, void* work) {
@@ -275,11 +277,12 @@ std::int32_t transform_half_spectrum_in_place(dft_descriptor* d, bool forward, i
   if (rows_coincide(a, batch, from, to)) return half_spectra(a, batch, forward, from, to, work);
 
   const i64 chunk = one_after_the_other(a, forward, batch, from, to) ? 1 : count;
-  const dense_half dense(a);
-  const scratch<R> half(chunk * dense.reals);
+  const bool side_by_side = lie_side_by_side(a, batch) && done_together(a, batch) > 1;
+  const dense_half dense(a, side_by_side ? 2 * std::max<i64>(chunk, 2) : 2);
+  const scratch<R> half(side_by_side ? dense.reals : chunk * dense.reals);
   if (!half) return no_memory;
-  const loop in = batch_of(d, chunk, batch.in, dense.reals);
-  const loop out = batch_of(d, chunk, dense.reals, batch.out);
+  const i64 next = side_by_side ? 2 : dense.reals;
+  const loop in = batch_of(d, chunk, batch.in, next), out = batch_of(d, chunk, next, batch.out);
   for (i64 first = 0; first < count; first += chunk) {
     R *const input = from + first * batch.in, *const output = to + first * batch.out;
     if (!forward) copy_points(dense.into, in, input, half.get());
