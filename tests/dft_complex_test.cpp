@@ -128,6 +128,7 @@ TYPED_TEST(complex_transforms, layouts) {
        .count = 5,
        .in_distance = 1,
        .out_distance = 1},
+      {.lengths = {3}, .count = 19, .in_distance = 512, .out_distance = 4},
       {.lengths = {1}, .count = 3, .in_distance = 1, .out_distance = 1},
       {.lengths = {12}, .in = {33, -3}, .out = {22, -2}},
       // Planes, dense and with gaps; the larger stride first; dimensions of one point.
