@@ -16,18 +16,18 @@ template <class R>
 using real_column_codelet = void(const R* from, i64 stride, i64 distance, R* to, i64 to_stride,
                                  i64 to_distance, i64 count, bool perm, R scale);
 
-// By direction (1 is forward) and length.
-template <class R>
+// By length.
+template <class R, bool Forward>
 struct real_column_codelets {
-  static const std::array<real_column_codelet<R>*, longest_real_column_codelet + 1> list[2];
+  static const std::array<real_column_codelet<R>*, longest_real_column_codelet + 1> list;
 };
 
 // For lines of this length, or null.
 template <class R>
 real_column_codelet<R>* real_column_codelet_of(i64 length, bool forward) {
-  return length <= longest_real_column_codelet
-             ? real_column_codelets<R>::list[forward][std::size_t(length)]
-             : nullptr;
+  if (length > longest_real_column_codelet) return nullptr;
+  return (forward ? real_column_codelets<R, true>::list
+                  : real_column_codelets<R, false>::list)[std::size_t(length)];
 }
 
 // Whether rows gain by it. Those of up to 4 reals and large primes have faster codelets of their

@@ -1,5 +1,5 @@
-// The code of the real codelets for lines side by side. Each precision is compiled in a file of its
-// own: it takes a while.
+// The code of the real codelets for lines side by side. Each precision and direction is compiled in
+// a file of its own: it takes a while.
 #pragma once
 
 #include <algorithm>
@@ -166,25 +166,25 @@ void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, 
   run_all(from, stride, distance, to, to_stride, to_distance, count, perm, scale);
 }
 
-template <class R, int N>
-constexpr real_column_codelet<R>* codelet_or_null(bool forward) {
+template <class R, bool Forward, int N>
+constexpr real_column_codelet<R>* codelet_or_null() {
   constexpr bool usual = N <= 32 || N % 4 == 0 || N % 10 == 0;
   if constexpr (N > 0 && usual && has_harmonics(N))
-    return forward ? &run_codelet<N, true, R> : &run_codelet<N, false, R>;
+    return &run_codelet<N, Forward, R>;
   else
     return nullptr;
 }
 
 template <class R, bool Forward>
 constexpr auto codelets = []<int... N>(std::integer_sequence<int, N...>) {
-  return std::array{codelet_or_null<R, N>(Forward)...};
+  return std::array{codelet_or_null<R, Forward, N>()...};
 }
 (std::make_integer_sequence<int, longest_real_column_codelet + 1>{});
 
 }  // namespace
 
-template <class R>
+template <class R, bool Forward>
 const std::array<real_column_codelet<R>*, longest_real_column_codelet + 1>
-    real_column_codelets<R>::list[2] = {codelets<R, false>, codelets<R, true>};
+    real_column_codelets<R, Forward>::list = codelets<R, Forward>;
 
 }  // namespace qvx::fft
