@@ -92,8 +92,8 @@ inline i64 done_together(const axes& a, const loop& batch) {
   const i64 least = is_complex_domain(a[0].node) ? 4 : 8;  // a few are faster one by one
   if (lie_side_by_side(a, batch)) return number < least ? 1 : 64;
   const i64 cached = 2048 / std::max({i64(1), std::abs(batch.in), std::abs(batch.out)});
-  i64 points = 1, calls = 0;
-  for (int k = 0; k < a.rank(); k++) points *= a[k].length;
+  const i64 points = a.points();
+  i64 calls = 0;
   for (int k = 0; k < a.rank(); k++) calls += points / a[k].length;
   // Alone, each takes two calls for every plane and one for each further dimension.
   const i64 planes = points / (a[0].length * a[1].length), alone = 2 * planes + a.rank() - 2;

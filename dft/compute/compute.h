@@ -17,12 +17,9 @@ void set_complex_driver(dft_descriptor* root);
 template <class R>
 void set_real_drivers(dft_descriptor* root);
 
-// Whether it is interleaved data, done in one loop on one thread; and a single transform of them.
+// Whether it is interleaved data, done in one loop on one thread.
 inline bool is_plain(const dft_descriptor* root) {
   return root->committed_howmany.count == 1 && root->threads == 1 && !is_split(root);
-}
-inline bool is_alone(const dft_descriptor* root) {
-  return root->number_of_transforms == 1 && is_plain(root);
 }
 
 // Of the core's drivers for several threads, the one for this precision and direction.

@@ -79,31 +79,7 @@ std::int32_t compute_small_planes(dft_descriptor* d, void* a1, void* a2, void*, 
   return success;
 }
 
-// Whether rows of neighbouring reals that are so far apart lie exactly under their half spectra, if
-// these are in the same array at all.
-template <bool Forward>
-bool fit_under_spectra(const dft_descriptor* root, i64 in_distance, i64 out_distance) {
-  constexpr int in = Forward ? 1 : 2, out = 3 - in;
-  return !is_in_place(root) || (in * root->input_offset == out * root->output_offset &&
-                                in * in_distance == out * out_distance);
-}
-
-template <class R, bool Forward>
-bool are_small_planes(dft_descriptor* root) {
-  if (!is_plain(root) || root->committed_rank != 2 || !has_half_spectrum(root)) return false;
-  const dft_descriptor* const next = root->next_node;
-  if (2 * (root->length / 2 + 1) * next->length > scratch<R>::on_stack) return false;
-  const i64 count = root->number_of_transforms;
-  const bool rows = root->input_stride == 1 && root->output_stride == 1;
-  const bool separate =
-      !is_in_place(root) ||
-      (rows && fit_under_spectra<Forward>(root, next->input_stride, next->output_stride) &&
-       (count == 1 ||
-        fit_under_spectra<Forward>(root, root->input_distance, root->output_distance)));
-  return separate && (count == 1 || done_together(half_spectrum_axes(root, Forward),
-                                                  half_spectrum_batch(root, Forward, count)) == 1);
-}
-
+// Several lines and their half spectra.
 template <class R, bool Forward>
 std::int32_t compute_lines(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(i64(d->max_work_bytes));
@@ -120,14 +96,6 @@ std::int32_t compute_lines(dft_descriptor* d, void* a1, void* a2, void*, void*) 
   else
     return from_spectra<R>(d, spectra(all.input, d->input_stride, d->input_distance),
                            {all.output, d->output_stride, d->output_distance}, count, work.get());
-}
-
-template <bool Forward>
-bool are_separate_lines(const dft_descriptor* root) {
-  const bool rows = root->input_stride == 1 && root->output_stride == 1;
-  return is_plain(root) && root->committed_rank == 1 && has_half_spectrum(root) &&
-         (rows || !is_in_place(root)) &&
-         fit_under_spectra<Forward>(root, root->input_distance, root->output_distance);
 }
 
 template <class R, bool Forward>
@@ -185,14 +153,41 @@ std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, v
   return success;
 }
 
+// Whether half spectra have an array of their own, or rows of reals lie exactly under theirs.
+template <bool Forward>
+bool are_sides_apart(const dft_descriptor* root) {
+  if (!is_in_place(root)) return true;
+  const auto coincide = [](i64 input, i64 output) {
+    return Forward ? input == 2 * output : 2 * input == output;
+  };
+  const dft_descriptor* const next = root->next_node;
+  return root->input_stride == 1 && root->output_stride == 1 &&
+         coincide(root->input_offset, root->output_offset) &&
+         (!next || coincide(next->input_stride, next->output_stride)) &&
+         (root->number_of_transforms == 1 || coincide(root->input_distance, root->output_distance));
+}
+
+// Whether planes are small and not better done together.
+template <class R, bool Forward>
+bool are_small_planes(dft_descriptor* root) {
+  if (root->committed_rank != 2) return false;
+  const axes a = half_spectrum_axes(root, Forward);
+  const i64 count = root->number_of_transforms;
+  return 2 * a.points() <= scratch<R>::on_stack &&
+         (count == 1 || done_together(a, half_spectrum_batch(root, Forward, count)) == 1);
+}
+
 // In place with offsets, reals may overlap their half spectrum in ways that only compute() sorts
 // out, or a row of its own.
 template <class R, bool Forward>
 dft_compute_routine* routine_for(dft_descriptor* root) {
-  if (are_small_planes<R, Forward>(root)) return &compute_small_planes<R, Forward>;
-  if (root->number_of_transforms > 1 && are_separate_lines<Forward>(root))
-    return &compute_lines<R, Forward>;
-  if (!is_alone(root) || root->committed_rank > 1) return &compute<R, Forward>;
+  if (!is_plain(root)) return &compute<R, Forward>;
+  if (root->number_of_transforms > 1 || root->committed_rank > 1) {
+    if (!has_half_spectrum(root) || !are_sides_apart<Forward>(root)) return &compute<R, Forward>;
+    if (root->committed_rank == 1) return &compute_lines<R, Forward>;
+    return are_small_planes<R, Forward>(root) ? &compute_small_planes<R, Forward>
+                                              : &compute<R, Forward>;
+  }
   const bool overlap = is_in_place(root) && has_half_spectrum(root) &&
                        (root->input_offset != 0 || root->output_offset != 0);
   const bool rows = root->flags & direct && !overlap;

@@ -164,39 +164,42 @@ std::int32_t from_half_spectrum(const axes& a, R* from, R* to, void* work) {
   return from_half_spectrum(dense.into, dense.out_of, from, half.get(), to, work);
 }
 
-// A batch that goes through each dimension as a whole. Backward, its values are neighbours in
-// between.
+// A batch that goes through each dimension as a whole.
 template <class R>
-std::int32_t half_spectra_together(const axes& a, const loop& batch, bool forward, R* from, R* to,
-                                   void* work) {
+std::int32_t to_half_spectra_together(const axes& a, const loop& batch, R* from, R* to,
+                                      void* work) {
   dft_descriptor* const node = a[0].node;
-  if (forward) {
-    const auto rows = [&](i64 in, i64 out, const loop& run) {
-      return to_spectra<R>(node->*fields<R>::real_line[true], node, {from + in, a[0].in, run.in},
-                           {to + out, to + out + 1, a[0].out, run.out}, run.count, work);
-    };
-    const auto status = pass_rows(a, batch, [&](const axes& all, nest&& others) {
-      return along(all, 0, rows, std::move(others));
-    });
-    const loop inside = {batch.count, batch.out, batch.out};
-    return status ? status
-                  : pass_together(a.in_destination(), 1, inside, true, interleaved_values<R>(to),
-                                  work);
-  }
-  const loop inside = {batch.count, 2, 2};
-  const dense_half dense(a, 2 * std::max<i64>(batch.count, 2));  // one alone would look like rows
-  const scratch<R> own(dense.reals);
-  if (!own) return no_memory;
-  R* const half = own.get();
-  const auto values = interleaved_values<R>(half);
-  auto status = pass(dense.into, 1, a[1].node->*fields<R>::complex_line[false],
-                     interleaved_values<R>(from), values, work, nest({batch.count, batch.in, 2}));
-  if (!status) status = pass_together(dense.into.in_destination(), 2, inside, false, values, work);
   const auto rows = [&](i64 in, i64 out, const loop& run) {
-    return from_spectra<R>(node, {half + in, half + in + 1, dense.out_of[0].in, run.in},
+    return to_spectra<R>(node->*fields<R>::real_line[true], node, {from + in, a[0].in, run.in},
+                         {to + out, to + out + 1, a[0].out, run.out}, run.count, work);
+  };
+  const auto status = pass_rows(a, batch, [&](const axes& all, nest&& others) {
+    return along(all, 0, rows, std::move(others));
+  });
+  if (status) return status;
+  const loop inside = {batch.count, batch.out, batch.out};
+  return pass_together(a.in_destination(), 1, inside, true, interleaved_values<R>(to), work);
+}
+
+// Backward, its values are neighbours in between.
+template <class R>
+std::int32_t from_half_spectra_together(const axes& a, const loop& batch, R* from, R* to,
+                                        void* work) {
+  const loop into = {batch.count, batch.in, 2}, inside = {batch.count, 2, 2};
+  const loop out_of = {batch.count, 2, batch.out};
+  const dense_half dense(a, 2 * std::max<i64>(batch.count, 2));  // one alone would look like rows
+  const scratch<R> half(dense.reals);
+  if (!half) return no_memory;
+  const auto values = interleaved_values<R>(half.get());
+  auto status = pass(dense.into, 1, a[1].node->*fields<R>::complex_line[false],
+                     interleaved_values<R>(from), values, work, nest(into));
+  if (!status) status = pass_together(dense.into.in_destination(), 2, inside, false, values, work);
+  if (status) return status;
+  const auto rows = [&](i64 in, i64 out, const loop& run) {
+    return from_spectra<R>(a[0].node, {values.re + in, values.im + in, dense.out_of[0].in, run.in},
                            {to + out, a[0].out, run.out}, run.count, work);
   };
-  return status ? status : along(dense.out_of, 0, rows, nest({batch.count, 2, batch.out}));
+  return along(dense.out_of, 0, rows, nest(out_of));
 }
 
 // Source and destination don't overlap, or their rows coincide.
@@ -213,18 +216,17 @@ std::int32_t half_spectra(const axes& a, const loop& batch, bool forward, R* fro
                            batch.count, work);
   }
   i64 together = done_together(a, batch);
-  if (!forward) {  // All their spectra need memory.
-    i64 points = 1;
-    for (int k = 0; k < a.rank(); k++) points *= a[k].length;
-    together = std::min(together, std::max<i64>(8, (1 << 20) / points));
-  }
+  if (!forward)  // All their spectra need memory.
+    together = std::min(together, std::max<i64>(8, (1 << 20) / a.points()));
   for (i64 t = 0; t < batch.count; t += together) {
     R *const x = from + t * batch.in, *const y = to + t * batch.out;
     const loop part = {std::min(together, batch.count - t), batch.in, batch.out};
-    if (const auto status = together > 1 ? half_spectra_together(a, part, forward, x, y, work)
-                            : forward    ? to_half_spectrum(a, x, y, work)
-                                         : from_half_spectrum(a, x, y, work))
-      return status;
+    const auto status = together > 1
+                            ? (forward ? to_half_spectra_together<R>
+                                       : from_half_spectra_together<R>)(a, part, x, y, work)
+                        : forward ? to_half_spectrum(a, x, y, work)
+                                  : from_half_spectrum(a, x, y, work);
+    if (status) return status;
   }
   return success;
 }

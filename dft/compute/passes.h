@@ -87,6 +87,11 @@ class axes {
 
   void add(const axis& next) { list_[rank_++] = next; }
   int rank() const { return rank_; }
+  i64 points() const {
+    i64 product = 1;
+    for (int k = 0; k < rank_; k++) product *= list_[k].length;
+    return product;
+  }
   axis& operator[](int k) { return list_[k]; }
   const axis& operator[](int k) const { return list_[k]; }
 
