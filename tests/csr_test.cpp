@@ -165,7 +165,8 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "smout_par", test), is_complex<T> ? 36 : 18);
 }
 
-// A right-hand side's solution is the same, to the last bit, alone and among others.
+// A right-hand side's solution is the same, to the last bit, alone and among others, also if the
+// rows lie a page apart.
 TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
@@ -177,18 +178,20 @@ TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
     std::mt19937 random(9);
     for (auto& e : entries) e.value *= real_of<T>(1 + random() % 64 / 640.0);
     const csr_arrays<T, I> a(n, entries, w.base());
-    const I ld = w.by_rows() ? sides : n;
-    const auto solve = [&](I from, I to, T* b) {
+    const auto solve = [&](I from, I to, dense<T>& b) {
+      const I ld = I(b.ld);
       entry<signature::csr::smout_par<T, I>>(name)(&from, &to, &n, nullptr, &alpha, a.values.data(),
                                                    a.columns.data(), a.begin.data(), a.end.data(),
-                                                   b, &ld, &none);
+                                                   b.data(), &ld, &none);
     };
-    auto together = random_values<T>(n * sides), alone = together;
+    auto together = w.by_rows() ? random_matrix<T>(sides, n) : random_matrix<T>(n, sides);
+    auto alone = with_gaps(together, 4096 / sizeof(T));
     // 46 and 45 leave blocks of two and of one column.
-    solve(1, 46, together.data());
-    solve(47, sides, together.data());
-    for (I j = 1; j <= sides; j++) solve(j, j, alone.data());
-    EXPECT_EQ(std::memcmp(together.data(), alone.data(), alone.size() * sizeof(T)), 0);
+    solve(1, 46, together);
+    solve(47, sides, together);
+    for (I j = 1; j <= sides; j++) solve(j, j, alone);
+    alone = with_gaps(alone, together.ld);
+    EXPECT_EQ(std::memcmp(together.data(), alone.data(), alone.cells.size() * sizeof(T)), 0);
   };
   for_each_kernel<TypeParam>("csr", "smout_par", test);
 }

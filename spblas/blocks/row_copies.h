@@ -42,11 +42,16 @@ struct touched_rows {
 };
 
 // Whether so many rows push each other out of the first cache, since they lie pages or half pages
-// apart. Products that add to them here and there then take up to 20 times as long.
+// apart. Products that add to them here and there, and solves, then take up to 20 times as long.
 template <class T>
 bool are_crowded(i64 rows, i64 ld) {
   const i64 cached = cached_at(ld * i64(sizeof(T)));
   return cached <= 16 && rows > 2 * cached;
+}
+
+template <class T>
+void copy_matrix(i64 rows, i64 columns, matrix_view<const T> from, matrix_view<T> to) {
+  trans::copy<T>(rows, columns, from, to, sign_change<T>(false));
 }
 
 // work(first, last, operands) for the rows of C from `first` on, `last` excluded, with B and C in
@@ -72,22 +77,20 @@ void with_row_copies(const dense_operands<T>& to, const touched_rows& rows, i64 
   const auto view = [&](auto* first, i64 ld) {
     return rows.by_rows ? matrix_view{first, ld, 1} : matrix_view{first, 1, ld};
   };
-  const auto copy = [](i64 rows, i64 columns, matrix_view<const T> from, matrix_view<T> to) {
-    trans::copy<T>(rows, columns, from, to, sign_change<T>(false));
-  };
   const matrix_view<const T> whole_b = view(to.b, to.ldb);
   const matrix_view<T> whole_c = view(to.c, to.ldc);
   for (i64 j = 0; j < to.columns; j += step) {
     const i64 count = std::min(step, to.columns - j);
-    copy(rows.b.size(), count, whole_b.sub(rows.b.first, j), {b.get(), step, 1});
+    copy_matrix<T>(rows.b.size(), count, whole_b.sub(rows.b.first, j), {b.get(), step, 1});
     for (i64 first = rows.c.first; first < rows.c.last; first += piece) {
       const i64 last = std::min(first + piece, rows.c.last);
       const matrix_view<T> lines{c.get() - first * step, step, 1};
-      if (rows.reads_c) copy(last - first, count, whole_c.sub(first, j), lines.sub(first, 0));
+      if (rows.reads_c)
+        copy_matrix<T>(last - first, count, whole_c.sub(first, j), lines.sub(first, 0));
       work(first, last,
            dense_operands<T>{b.get() - rows.b.first * step, step, lines.data, step, count});
       rows.each_written(first, last, [&](i64 from, i64 end) {
-        copy(end - from, count, lines.sub(from, 0), whole_c.sub(from, j));
+        copy_matrix<T>(end - from, count, lines.sub(from, 0), whole_c.sub(from, j));
       });
     }
   }

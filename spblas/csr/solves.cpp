@@ -1,4 +1,5 @@
 // Solving op(A)*x = b for a triangle or the diagonal of a sparse matrix. The solution replaces b.
+#include "spblas/blocks/row_copies.h"
 #include "spblas/csr/names.h"
 #include "spblas/csr/solve.h"
 #include "spblas/csr/triangle.h"
@@ -37,8 +38,19 @@ void smout_par(const I* first, const I* last, const I* n, const void*, const T* 
   if (*n < 1) return;
   const i64 base = name.base == '0' ? *shift : i64(1) - *shift;
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-  solve_named<name, 8 * width<T>>(a, *n, alpha, *first - i64(1), *last,
-                                  dense_matrix<T, name.layout == 'c'>(b, *ldb, base));
+  constexpr bool by_rows = name.layout == 'c', scatters = name.kind == 't' && name.transposes();
+  const i64 count = *last - *first + i64(1), ld = *ldb;
+  b += (*first - i64(1)) * (by_rows ? 1 : ld);
+  // A few columns of rows that crowd the cache are solved in a copy.
+  buffer<T> copy;
+  if (by_rows && scatters && count <= 4 * width<T> && are_crowded<T>(*n, ld))
+    copy = buffer<T>(*n * count);
+  const matrix_view<T> x{b, ld, 1}, near{copy.get(), count, 1};
+  if (copy) copy_matrix<T>(*n, count, x, near);
+  solve_named<name, 8 * width<T>>(
+      a, *n, alpha, 0, count,
+      dense_matrix<T, by_rows>(copy ? near.data : b, copy ? count : ld, base));
+  if (copy) copy_matrix<T>(*n, count, near, x);
 }
 
 }  // namespace
