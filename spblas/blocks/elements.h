@@ -75,6 +75,7 @@ template <int Columns, class T, class I>
   using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
   for (i64 i = first; i < last; i++) {
+    if (a.begin(i) >= a.end(i)) continue;
     pack<T> scaled[packs::count];
     unroll<packs::count>([&](auto k) QVX_INLINE {
       scaled[k] = by_alpha * b.template load<packs::length(k)>(i, k * packs::size);
