@@ -12,7 +12,9 @@ namespace qvx::spblas {
 template <class T>
 void scale(i64 n, T beta, T* y) {
   if (beta == T(0)) {
-    std::fill_n(y, std::max<i64>(n, 0), T(0));
+    // The compiler clears numbers at once, but pairs one by one.
+    using R = real_of<T>;
+    std::fill_n(reinterpret_cast<R*>(y), std::max<i64>(n, 0) * i64(sizeof(T) / sizeof(R)), R(0));
     return;
   }
   if (beta == T(1)) return;

@@ -57,6 +57,7 @@ template <class T, class I>
                            true,
                            1};
   const auto scale_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
+    if (beta == T(1)) return;
     if (to.ldc == to.columns) return scale((end - from) * to.ldc, beta, to.c + from * to.ldc);
     for (i64 i = from; i < end; i++) scale(to.columns, beta, to.c + i * to.ldc);
   };
