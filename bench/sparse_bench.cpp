@@ -1,7 +1,9 @@
 // Products of blocks, of block matrices with dense ones and vectors, and of two handles, in the
 // cache. The share is that of the processor's peak.
+#include <numeric>
+
 #include "qvx/sparse.h"
-#include "support.h"
+#include "sparse_shapes.h"
 
 namespace {
 
@@ -123,6 +125,102 @@ void square(benchmark::State& state) {
     release(result);
   });
 }
+
+struct problem {
+  std::string kernel;
+  sparse_shape shape;  // of blocks
+  I size, columns;
+  bool by_columns;  // the blocks and the dense matrices
+  i64 ld;
+  sparse::format format;  // of what is transposed
+};
+
+template <class T>
+void run_random(benchmark::State& state, const problem& p) {
+  const sparse_rows<T, I> a(p.shape);
+  std::vector<T> values(a.columns.size() * std::size_t(p.size * p.size), T(real_of<T>(1e-6)));
+  if (p.size == 1) values = a.values;
+  const I rows = I(p.shape.rows), *const begin = a.begin.data(), *const at = a.columns.data();
+  const i64 order = i64(rows) * p.size;
+  const std::vector<T> b(std::size_t((p.by_columns ? p.columns : order) * p.ld), T(1));
+  std::vector<T> c(b);
+  const auto measure = [&](const auto& call) {
+    run_flops<T>(state, flops<T> * double(values.size()) * p.columns, call);
+  };
+  if (p.kernel == "csr_gemv_ker") {
+    const auto kernel = entry<csr_gemv_ker<T, I>>(name<T>(p.kernel));
+    measure([&] { kernel(0, rows, 0, 0, 1, c.data(), b.data(), values.data(), begin, at); });
+  } else if (p.kernel == "csr_ntl_sv_ker") {  // a call for each row
+    const auto kernel = entry<csr_nt_sv_ker<T, I>>(name<T>(p.kernel));
+    std::vector<I> order_of_rows(a.begin.size());
+    std::iota(order_of_rows.begin(), order_of_rows.end(), 0);
+    measure([&] {
+      for (I i = 0; i < rows; i++)
+        kernel(0, i, 1, values.data(), at, begin, order_of_rows.data(), begin + 1, b.data(),
+               c.data(), 0);
+    });
+  } else if (p.kernel == "compute_bsrgemm_rows") {
+    const auto kernel = entry<compute_bsrgemm_rows<T, I>>(name<T>(p.kernel));
+    measure([&] {
+      kernel(0, rows, nullptr, p.columns, p.size, p.by_columns, begin, at, values.data(), 1,
+             p.by_columns, b.data(), I(p.ld), 0, c.data(), I(p.ld), 0);
+    });
+  } else if (p.kernel == "convert_csr") {
+    std::vector<I> pointers(a.begin), columns(a.columns);
+    sparse_bsr_block<I> block{p.size,         p.by_columns, pointers.data(), pointers.data() + 1,
+                              columns.data(), values.data()};
+    const sparse_matrix_handle<I> handle{.value_type = sparse::type_of<T>,
+                                         .format = p.format,
+                                         .rows = rows,
+                                         .cols = rows,
+                                         .arrays = &block};
+    const auto kernel = entry<convert_csr<I>>("qvx_sparse_convert_csr_i4_tq9");
+    const auto release = entry<destroy<I>>("qvx_sparse_destroy_i4_tq9");
+    measure([&] {
+      sparse_matrix_handle<I>* result;
+      kernel(&handle, sparse::transposed, &result);
+      release(result);
+    });
+  } else {
+    const auto kernel = entry<block_mv<T, I>>(name<T>(p.kernel));
+    measure(
+        [&] { kernel(0, rows, p.size, 0, 0, 1, c.data(), b.data(), values.data(), begin, at); });
+  }
+}
+
+// Up to some 300,000 products.
+template <class T>
+void measure_random() {
+  random_shapes random;
+  for (int i = 0; i < 30; i++) {
+    problem p;
+    p.kernel = random.one_of({"csr_gemv_ker", "csr_ntl_sv_ker", "block_mv_a_rowmajor",
+                              "block_mv_a_colmajor", "compute_bsrgemm_rows", "convert_csr"});
+    p.format = p.kernel.starts_with("csr") ? sparse::csr
+               : p.kernel == "convert_csr" ? random.one_of({sparse::csr, sparse::csc, sparse::bsr})
+                                           : sparse::bsr;
+    const bool dense = p.kernel == "compute_bsrgemm_rows";
+    p.size = p.format == sparse::bsr ? I(random.size(1, 12)) : 1;
+    p.columns = dense ? I(random.size(1, 30)) : 1;
+    p.shape = sparse_shape::draw(random, 300'000 / (p.size * p.size * p.columns), 'l');
+    p.by_columns = !dense || random.one_of({false, true});
+    const i64 length = p.by_columns ? p.shape.rows * p.size : p.columns;
+    p.ld = dense ? random.leading<T>(length) : length;
+    std::string label = "random/" + name<T>(p.kernel) + "/" + p.shape.label();
+    if (p.format == sparse::bsr) label += "/blocks:" + std::to_string(p.size);
+    if (p.format == sparse::csc) label += "/from_csc";
+    if (dense)
+      label += "/" + std::to_string(p.columns) + (p.by_columns ? "/by_columns" : "/by_rows") +
+               "/ld:" + std::to_string(p.ld);
+    benchmark::RegisterBenchmark(label.c_str(), [=](auto& state) { run_random<T>(state, p); });
+  }
+}
+
+const bool registered = [] {
+  measure_random<double>();
+  measure_random<float>();
+  return true;
+}();
 
 BENCHMARK(square)->ArgName("size")->Arg(1)->Arg(2)->Arg(4)->Arg(8);
 BENCHMARK(multiply<double>)->ArgName("size")->DenseRange(2, 9)->Arg(16);
