@@ -31,28 +31,37 @@ void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I
                                            x - base, y - base);
 }
 
+// The type of add_to_vector.
+template <class T, class I>
+using vector_product = void(const coordinates<const T, const I>& a, i64 begin, i64 end, T alpha,
+                            const T* x, T* y);
+
 // C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows,
-// and the diagonal `units` ones that aren't stored.
+// and the diagonal `units` ones that aren't stored. A single column is a vector.
 template <bool RowsContiguous, bool Mirrors, class T, class I>
-void multiply_columns(entry_roles roles, coordinates<const T, const I> a, i64 count, T alpha,
+void multiply_columns(entry_roles roles, vector_product<T, I>* add_to_vector,
+                      coordinates<const T, const I> a, i64 count, T alpha,
                       dense_matrix<const T, RowsContiguous> b, T beta,
                       dense_matrix<T, RowsContiguous> c, i64 first, i64 last, i64 rows, i64 units) {
   each_line(
       a.base, rows, first, last, [=](i64 n, T* y) { scale(n, beta, y); }, c);
   constexpr int size = RowsContiguous ? (Mirrors ? 4 : 8) * width<T> : 8;
-  in_blocks<size>(
-      last,
-      [&]<int Columns>(constant<Columns>, i64 column) {
-        const auto add = [&](const entry_roles& roles) QVX_INLINE {
-          add_entries<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
-                                              c.from(column));
-        };
-        if (!Mirrors && roles.which.all())
-          add({{}, roles.own});  // without a look at where an entry is
-        else
-          add(roles);
-      },
-      first);
+  if (last - first == 1 && (!RowsContiguous || (b.ld == 1 && c.ld == 1)))
+    add_to_vector(a, 0, count, alpha, b.at(0, first), c.at(0, first));
+  else
+    in_blocks<size>(
+        last,
+        [&]<int Columns>(constant<Columns>, i64 column) {
+          const auto add = [&](const entry_roles& roles) QVX_INLINE {
+            add_entries<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
+                                                c.from(column));
+          };
+          if (!Mirrors && roles.which.all())
+            add({{}, roles.own});  // without a look at where an entry is
+          else
+            add(roles);
+        },
+        first);
   each_line(
       a.base, units, first, last, [=](i64 n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b,
       c);
@@ -68,9 +77,10 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
   constexpr int base = name.first_index();
   const bool only_units = name.kind == 'd' && name.unit();  // without a look at the entries
   multiply_columns<by_rows, name.mirrors(), T, I>(
-      entry_roles(name), {values, rows, columns, base}, only_units ? 0 : *count, *alpha,
-      dense_matrix<const T, by_rows>(b, *ldb, base), *beta, dense_matrix<T, by_rows>(c, *ldc, base),
-      *first - i64(1), *last, name.kind == 't' ? *k : *m, name.unit() ? *m : 0);
+      entry_roles(name), &add_to_vector<entry_roles(name), T, I>, {values, rows, columns, base},
+      only_units ? 0 : *count, *alpha, dense_matrix<const T, by_rows>(b, *ldb, base), *beta,
+      dense_matrix<T, by_rows>(c, *ldc, base), *first - i64(1), *last, name.kind == 't' ? *k : *m,
+      name.unit() ? *m : 0);
 }
 
 // Adds alpha*A*B into the columns from first to last of `sums`, whose rows are contiguous and end
