@@ -40,15 +40,16 @@ struct shape {
   }
 };
 
-// A third of a million elements at most.
+// Vectors that reach over a third of a million elements at most.
 shape random_shape() {
   static random_shapes random;
-  shape s{random.size(1, 300000)};
-  s.incx = random.one_of({1, 1, 1, -1, 3, 64});
-  s.incy = s.incx == 1 ? 1 : random.one_of({1, -1, 5});
-  s.first = random.one_of({0, 0, 1, 3});
-  s.random = true, s.from_memory = random.one_of({false, true});
-  return s;
+  const i64 incx = random.one_of({1, 1, 1, -1, 3, 64});
+  return {.n = random.size(1, 300000 / std::abs(incx)),
+          .incx = incx,
+          .incy = incx == 1 ? 1 : random.one_of({1, -1, 5}),
+          .first = random.one_of({0, 0, 1, 3}),
+          .random = true,
+          .from_memory = random.one_of({false, true})};
 }
 
 // call(routine, n, x, incx, y, incy)
