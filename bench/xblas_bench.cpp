@@ -1,5 +1,5 @@
-// Products with a square matrix. Operations are those of plain arithmetic; in extra precision (214)
-// each product of doubles takes about fifty.
+// Products with a matrix. Operations are those of plain arithmetic; in extra precision (214) each
+// product of doubles takes about fifty.
 #include "qvx/xblas.h"
 #include "support.h"
 
@@ -8,26 +8,58 @@ namespace {
 using namespace qvx;
 using namespace qvx::bench;
 
+struct problem {
+  std::int32_t precision, trans;
+  i64 m = 500, n = 500;
+  bool random = false, from_memory = false;
+  i64 lda = m;
+
+  std::string label(const std::string& name) const {
+    const std::string codes =
+        name + "/precision:" + std::to_string(precision) + "/trans:" + std::to_string(trans);
+    if (!random) return codes;
+    return "random/" + codes + '/' + std::to_string(m) + 'x' + std::to_string(n) +
+           "/ld:" + std::to_string(lda) + (from_memory ? "/memory" : "");
+  }
+};
+
 template <class T>
-void gemv(benchmark::State& state) {
-  const char letter = sizeof(T) == 4 ? 's' : sizeof(T) == 16 ? 'z' : is_complex<T> ? 'c' : 'd';
-  const auto routine =
-      entry<signature::gemv_x<T>>(std::string("qvx_xblas_tq9_blas_") + letter + "gemv_x");
-  const auto precision = std::int32_t(state.range(0)), trans = std::int32_t(state.range(1));
-  const i64 n = 500, one = 1;
-  const T alpha = T(2), beta = T(3);
-  const std::vector<T> a(std::size_t(n * n), T(1)), x(std::size_t(n), T(1));
-  std::vector<T> y(x);
-  run_flops<T>(state, (is_complex<T> ? 8 : 2) * double(n * n), [&] {
-    routine(&trans, &n, &n, &alpha, a.data(), &n, x.data(), &one, &beta, y.data(), &one,
-            &precision);
+void measure(const std::string& name, const problem& p) {
+  benchmark::RegisterBenchmark(p.label(name).c_str(), [=](benchmark::State& state) {
+    const auto gemv = entry<signature::gemv_x<T>>("qvx_xblas_tq9_blas_" + name);
+    operand<T> a(p.lda * p.n, p.from_memory);
+    const i64 one = 1;
+    const T alpha = T(2), beta = T(real_of<T>(0.5));
+    const std::vector<T> x(std::size_t(std::max(p.m, p.n)), T(1));
+    std::vector<T> y(x);
+    run_flops<T>(state, (is_complex<T> ? 8 : 2) * double(p.m * p.n), [&] {
+      gemv(&p.trans, &p.m, &p.n, &alpha, a.next(), &p.lda, x.data(), &one, &beta, y.data(), &one,
+           &p.precision);
+    });
   });
 }
-#define GEMV(T) \
-  BENCHMARK(gemv<T>)->ArgNames({"precision", "trans"})->ArgsProduct({{211, 212, 214}, {111, 112}})
-GEMV(float);
-GEMV(double);
-GEMV(cfloat);
-GEMV(cdouble);
+
+template <class T>
+void measure_all(const std::string& name) {
+  for (const std::int32_t precision : {211, 212, 214})
+    for (const std::int32_t trans : {111, 112}) measure<T>(name, {precision, trans});
+  random_shapes random;
+  for (int i = 0; i < 12; i++) {
+    problem p{random.one_of({211, 212, 214}), random.one_of({111, 112}), random.size(1, 2000),
+              random.size(1, 2000)};
+    while (p.m * p.n > 50000) p.m = p.m / 2 + 1, p.n = p.n / 2 + 1;
+    p.lda = random.leading<T>(p.m);
+    p.random = true, p.from_memory = random.one_of({false, true});
+    measure<T>(name, p);
+  }
+}
+
+const bool registered = [] {
+  measure_all<float>("sgemv_x");
+  measure_all<double>("dgemv_x");
+  measure_all<cfloat>("cgemv_x");
+  measure_all<cdouble>("zgemv_x");
+  return true;
+}();
 
 }  // namespace
