@@ -44,9 +44,13 @@ QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i
   i64 i = first;
   if constexpr (N >= 2)
     if (a.next != 0 && last - first >= 2 * line)
-      for (; i <= last - Packs * W; i += Packs * W) {
-        if (i % line == 0) fetch_next(a, i);
-        step.template operator()<Packs, W>(i);
+      while (i <= last - line) {
+        fetch_next(a, i);
+        i64 end = i + line;
+        // Four single packs written out would want more registers than there are.
+        if constexpr (Packs == 1) asm volatile("" : "+r"(end));
+        do step.template operator()<Packs, W>(i);
+        while ((i += Packs * W) < end);
       }
   if constexpr (Packs > 1)
     for (; i <= last - Packs * W; i += Packs * W) step.template operator()<Packs, W>(i);
@@ -241,7 +245,7 @@ template <int N, int M, class T, class Vector>
 QVX_INLINE inline void update_columns(i64 rows, const columns<N, contiguous<T>>& a,
                                       const columns<M, Vector>& x, const factor<T> (&t)[N][M]) {
   const auto update_rows = [&]<bool Aligned>() QVX_INLINE {
-    constexpr int together = std::max(1, 4 / N);
+    constexpr int together = std::max(is_complex<T> || M > 1 ? 1 : 2, 4 / N);
     for_rows<together>(a, 0, rows, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
         const i64 i = first + p * Count;
