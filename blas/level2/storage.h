@@ -68,15 +68,15 @@ template <int N, class Matrix>
 QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = true) {
   auto start = a.column(j) + row;
   columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
-  // Any matrix may come from memory. Asking ahead halves the time of most then, and costs a few
-  // percent in a cache. Groups of eight columns would lose a sixth there, so they ask only for what
-  // no cache holds. Short columns follow each other sooner than memory answers; in long ones the
-  // processor sees by itself what comes next.
-  constexpr i64 soonest = 2048 / sizeof(*start), latest = (128 << 10) / sizeof(*start);
-  i64 next = std::max(N * a.distance(j), soonest);
+  // Any matrix may come from memory, and asking ahead costs a percent or two in a cache. Groups of
+  // eight columns would lose a sixth there, so they ask only for what no cache holds. Short columns
+  // follow each other sooner than memory answers; in long ones the processor sees by itself what
+  // comes next.
+  constexpr i64 nearest = 4096 / sizeof(*start), farthest = (128 << 10) / sizeof(*start);
+  i64 next = std::max(N * a.distance(j), nearest);
   if constexpr (N == 8)
     if (a.size() * i64(sizeof(*start)) <= last_cache / 4 * 3) next = 0;
-  if (next < latest) result.next = ascending ? next : -next;
+  if (next < farthest) result.next = ascending ? next : -next;
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
     start += a.distance(j + c);
