@@ -71,8 +71,7 @@ TYPED_TEST(GemmMultiply, ReadsSymmetricOperandsThroughOneTriangle) {
     for (const shape stored : {shape::lower, shape::upper})
       for (const bool hermitian : {false, true})
         for (const bool left : {true, false}) {
-          const i64 other = 5;
-          seed++;
+          const i64 other = ++seed % 3 ? 1 : 5;
           layout<T> a(n, n, int(seed % 2), seed);
           std::vector<T> full(std::size_t(n * n));
           for (i64 i = 0; i < n; i++)
@@ -94,11 +93,11 @@ TYPED_TEST(GemmMultiply, ReadsSymmetricOperandsThroughOneTriangle) {
           expected.view.data = expected.cells.data();
           workspace work("TEST");
           if (left) {
-            multiply(shape::full, rows, columns, n, T(1), half, b.view, c.view, work);
-            multiply(shape::full, rows, columns, n, T(1), whole, b.view, expected.view, work);
+            multiply(shape::full, rows, columns, n, T(3), half, b.view, c.view, work);
+            multiply(shape::full, rows, columns, n, T(3), whole, b.view, expected.view, work);
           } else {
-            multiply(shape::full, rows, columns, n, T(1), b.view, half, c.view, work);
-            multiply(shape::full, rows, columns, n, T(1), b.view, whole, expected.view, work);
+            multiply(shape::full, rows, columns, n, T(3), b.view, half, c.view, work);
+            multiply(shape::full, rows, columns, n, T(3), b.view, whole, expected.view, work);
           }
           for (std::size_t x = 0; x < c.cells.size(); x++)
             ASSERT_TRUE(same_bits(c.cells[x], expected.cells[x])) << n << " left " << left;

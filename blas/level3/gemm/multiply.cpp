@@ -44,7 +44,7 @@ void add_direct(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_vi
 // The same for a C of a few rows, as C^T += B^T * (alpha*A)^T.
 template <class T>
 void add_flat(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
-              const matrix_view<const T>& b, const matrix_view<T>& c) {
+              const operand<T>& b, const matrix_view<T>& c) {
   T scaled[most_flat * deepest];
   for (i64 i = 0; i < m; i++)
     for (i64 l = 0; l < depth; l++) scaled[i * depth + l] = alpha * a(i, l);
@@ -77,9 +77,9 @@ enum class way { tiles, direct, thin, flat };
 // The fastest way, by what each does for a block of the depth. A pack of A times a number of B
 // costs 7; the other weights were measured beside it.
 template <class T>
-way fastest(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
-            const matrix_view<const T>& b, bool has_columns) {
-  constexpr i64 numbers = is_complex<T> ? 2 : 1, never = std::numeric_limits<i64>::max();
+way fastest(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const operand<T>& a,
+            const operand<T>& b, bool has_columns) {
+  constexpr i64 numbers = is_complex<T> ? 2 : 1, never = std::numeric_limits<i64>::max() / 2;
   const auto parts = [](i64 count, i64 size) { return (count + size - 1) / size; };
   const i64 packs = parts(m, width<T>), strips = parts(n, tile<T>::columns);
 
@@ -89,21 +89,24 @@ way fastest(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<c
   const auto lines = [&](std::ptrdiff_t stride) {
     return depth > cached_at(stride * i64(sizeof(T))) ? 16 : 8;
   };
-  const i64 reads =
-      (a.row == 1 ? lines(a.column) : 0) + (b.column == 1 ? lines(b.row) * strips : 0);
-  const i64 copies = is_ready(m, n, depth, alpha, a) ? 0 : 23 * packs;
+  const i64 reads = (a.view.row == 1 ? lines(a.view.column) : 0) +
+                    (b.view.column == 1 ? lines(b.view.row) * strips : 0);
+  const i64 copies = is_ready(m, n, depth, alpha, a.view) ? 0 : 23 * packs;
   const i64 direct =
       depth * (7 * packs * n * numbers + copies + reads * parts(m, most_together<T>));
 
-  const auto thin = [&](i64 rows, i64 columns, std::ptrdiff_t row) {
+  const auto thin = [&](i64 rows, i64 columns, const operand<T>& x, const operand<T>& y) {
+    // A triangle is copied in part for each few columns.
+    if (rows < width<T> || !y.is_whole() || (!x.is_whole() && columns > thin_columns)) return never;
+    const std::ptrdiff_t row = row_distance(x);
     const i64 times =  // without a division
         row == 1 ? 1 : 1 + ((rows - 1) >> std::countr_zero(std::uint64_t(rows_together<T>(row))));
     return 600 + columns * (depth * numbers * (7 * parts(rows, width<T>) + 16 * times) +
                             72 * parts(rows, width<T>));
   };
-  const i64 costs[] = {
-      tiles, has_columns ? direct : never, m < width<T> ? never : thin(m, n, a.row),
-      n < width<T> || m > most_flat ? never : thin(n, m, b.column) + 9 * m * depth};
+  const i64 costs[] = {tiles, has_columns && a.is_whole() && b.is_whole() ? direct : never,
+                       thin(m, n, a, b),
+                       m > most_flat ? never : thin(n, m, b.transposed(), a) + 9 * m * depth};
   return way(std::min_element(std::begin(costs), std::end(costs)) - std::begin(costs));
 }
 
@@ -118,15 +121,20 @@ void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
                     c.transposed(), work);
 
-  const bool whole = part == shape::full && a.stored == shape::full && b.stored == shape::full;
-  const way how = whole ? fastest<T>(m, n, std::min(k, deepest), alpha, a.view, b.view, c.row == 1)
-                        : way::tiles;
+  const way how = part == shape::full
+                      ? fastest<T>(m, n, std::min(k, deepest), alpha, a, b, c.row == 1)
+                      : way::tiles;
   if (how == way::tiles) return add_tiles(k, alpha, a, b, target<T>{c, m, n, part}, work);
-  const auto add = how == way::thin   ? &add_thin<T>
-                   : how == way::flat ? &add_flat<T>
-                                      : &add_direct<T>;
-  for (i64 l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth)
-    add(m, n, std::min(most_depth, k - l), alpha, a.view.sub(0, l), b.view.sub(l, 0), c);
+  for (i64 l = 0, most_depth = depth_block<T>(k); l < k; l += most_depth) {
+    const i64 depth = std::min(most_depth, k - l);
+    const operand<T> x = a.sub(0, l), y = b.sub(l, 0);
+    if (how == way::direct)
+      add_direct(m, n, depth, alpha, x.view, y.view, c);
+    else if (how == way::thin)
+      add_thin(m, n, depth, alpha, x, y.view, c);
+    else
+      add_flat(m, n, depth, alpha, x.view, y, c);
+  }
 }
 
 QVX_ALL_TYPES(QVX_MULTIPLY, )

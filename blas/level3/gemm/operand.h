@@ -25,6 +25,8 @@ struct operand {
   operand(matrix_view<const T> from, shape triangle, bool is_hermitian = false)
       : view(from), stored(triangle), hermitian(is_hermitian) {}
 
+  bool is_whole() const { return stored == shape::full; }
+
   T operator()(i64 i, i64 j) const {
     const i64 below = i + diagonal - j;
     const bool mirrored = stored == shape::lower ? below < 0 : stored == shape::upper && below > 0;

@@ -149,25 +149,31 @@ struct columns_in_place {
   }
 };
 
-// Cuts `depth` rows and `width` columns of x into runs of rows that are stored one way, and calls
-// f(view of the run, its first row, its rows) for each.
-template <class T, class F>
+// Cuts `depth` rows and `width` columns of x, at most `Widest`, into runs of rows that are stored
+// one way, and calls f(view of the run, its first row, its rows) for each.
+template <int Widest, class T, class F>
 void for_runs(const operand<T>& x, i64 depth, i64 width, F&& f) {
   if (x.stored == shape::full) return f(x.view, 0, depth);
-  constexpr int widest = tile<T>::rows;
   const i64 begin = std::clamp<i64>(-x.diagonal, 0, depth);
   const i64 end = std::clamp<i64>(width - x.diagonal, 0, depth);
   matrix_view<const T> mirrored = x.view.sub(-x.diagonal, x.diagonal).transposed();
   mirrored.conjugate ^= x.hermitian;
   const bool lower = x.stored == shape::lower;
-  if (begin > 0) f(lower ? mirrored : x.view, 0, begin);
+  const matrix_view<const T>&before = lower ? x.view : mirrored,  // the diagonal in a row
+      &behind = lower ? mirrored : x.view;
+  if (begin > 0) f(behind, 0, begin);
   if (begin < end) {
-    T crossing[widest * widest];
-    for (i64 l = begin; l < end; l++)
-      for (i64 j = 0; j < width; j++) crossing[(l - begin) * widest + j] = x(l, j);
-    f(matrix_view<const T>{crossing, widest, 1}, begin, end - begin);
+    T crossing[Widest * Widest];
+    for (i64 l = begin; l < end; l++) {
+      T* const row = crossing + (l - begin) * Widest;
+      const i64 own = l + x.diagonal;
+      for (i64 j = 0; j < own; j++) row[j] = before(l, j);
+      row[own] = x(l, own);
+      for (i64 j = own + 1; j < width; j++) row[j] = behind(l, j);
+    }
+    f(matrix_view<const T>{crossing, Widest, 1}, begin, end - begin);
   }
-  if (end < depth) f((lower ? x.view : mirrored).sub(end, 0), end, depth - end);
+  if (end < depth) f(before.sub(end, 0), end, depth - end);
 }
 
 template <class T>
@@ -176,19 +182,19 @@ void pack_panels(const operand<T>& a, i64 rows, i64 depth, const scalar<T>& alph
   const i64 most = a.stored == shape::full ? rows : tile<T>::rows;
   for (i64 i = 0; i < rows; i += most, panels += most / width<T> * stride) {
     const i64 some = std::min(most, rows - i);
-    for_runs(a.sub(i, 0).transposed(), depth, some,
-             [&](matrix_view<const T> view, i64 first, i64 count) {
-               alpha.with_packs(view.conjugate, [&](const auto& multiply) {
-                 pack_panels(view.transposed(), some, count, panels + first * width<T>, stride,
-                             multiply);
-               });
-             });
+    for_runs<tile<T>::rows>(a.sub(i, 0).transposed(), depth, some,
+                            [&](matrix_view<const T> view, i64 first, i64 count) {
+                              alpha.with_packs(view.conjugate, [&](const auto& multiply) {
+                                pack_panels(view.transposed(), some, count,
+                                            panels + first * width<T>, stride, multiply);
+                              });
+                            });
   }
 }
 
 template <class T>
 void pack_strip(const operand<T>& b, i64 depth, i64 columns, cell* strip) {
-  for_runs(b, depth, columns, [&](matrix_view<const T> view, i64 first, i64 count) {
+  for_runs<tile<T>::rows>(b, depth, columns, [&](matrix_view<const T> view, i64 first, i64 count) {
     pack_strip(view, count, columns, strip + first * tile<T>::numbers);
   });
 }

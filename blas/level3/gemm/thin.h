@@ -45,33 +45,68 @@ QVX_INLINE inline void add_steps(i64 packs, i64 back, const T* a, Row row, Colum
   add_pack(packs - 1);
 }
 
+// The same for all steps of a run.
+template <int Columns, class T, class Row, class Column, class Prepare, class Sum>
+void add_run(i64 packs, i64 back, i64 steps, const T* a, Row row, Column column,
+             const Prepare& prepare, const matrix_view<const T>& b, Sum (*sums)[Columns]) {
+  constexpr int together = 4;
+  i64 l = 0;
+  for (; l + together <= steps; l += together, a += together * column)
+    add_steps<together>(packs, back, a, row, column, prepare, b.sub(l, 0), sums);
+  unroll<together - 1>([&](auto left) {
+    if (steps - l == left + 1)
+      add_steps<left + 1>(packs, back, a, row, column, prepare, b.sub(l, 0), sums);
+  });
+}
+
+// Elements from a row of A to the next. A triangle stands for contiguous rows as well as columns.
+template <class T>
+std::ptrdiff_t row_distance(const operand<T>& a) {
+  return a.is_whole() ? a.view.row : a.view.row * a.view.column;
+}
+
+template <class T>
+inline constexpr int most_rows_together = 16 * width<T>;
+
 // Contiguous rows go along together as long as their lines stay in the cache.
 template <class T>
 i64 rows_together(std::ptrdiff_t stride) {
-  return std::min<i64>(16 * width<T>, cached_at(stride * i64(sizeof(T))));
+  return std::min<i64>(most_rows_together<T>, cached_at(stride * i64(sizeof(T))));
 }
 
+// Columns of C that go together.
+inline constexpr int thin_columns = 4;
+
 // The rows fill at least a pack. The last one also holds rows before it, if they don't fill it.
-template <int Columns, class T, class Row, class Column, class Prepare>
-void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepare& prepare,
-              const matrix_view<const T>& b, const signs<T>& ending, const matrix_view<T>& c) {
+template <int Columns, class T>
+void add_columns(i64 m, i64 depth, const scalar<T>& alpha, const operand<T>& a,
+                 const matrix_view<const T>& b, const matrix_view<T>& c) {
   using sum = running_sum<T, summation::as_tiles>;
-  constexpr bool by_columns = std::is_same_v<Row, unit_stride>;
-  constexpr int together = 4, most_packs = by_columns ? 16384 / (Columns * sizeof(sum)) : 16;
-  sum sums[most_packs][Columns];
-  const i64 at_once = by_columns ? most_packs : rows_together<T>(row) / width<T>;
-  for (i64 i = 0; i < m; i += at_once * width<T>) {
-    const i64 packs = std::min(at_once, (m - i + width<T> - 1) / width<T>),
-              back = std::max<i64>(0, i + packs * width<T> - m);
+  constexpr int most_packs = 16384 / (Columns * sizeof(sum));
+  sum sums[most_packs + 1][Columns];
+  const std::ptrdiff_t distance = row_distance(a);
+  const i64 at_once = distance == 1 ? most_packs : rows_together<T>(distance) / width<T>;
+  // Then the signs can wait for the end.
+  const bool as_stored = alpha.is_unit() && !a.hermitian;
+  const signs<T> ending(as_stored && a.view.conjugate, b.conjugate, as_stored && alpha == T(-1));
+  for (i64 i = 0, packs; i < m; i += packs * width<T>) {
+    packs = (m - i + width<T> - 1) / width<T>;
+    if (packs > at_once + 1) packs = at_once;  // The last pack has company.
+    const i64 back = std::max<i64>(0, i + packs * width<T> - m);
     std::fill_n(sums[0], packs * Columns, sum{});
-    const T* next = a + i * row;
-    i64 l = 0;
-    for (; l + together <= depth; l += together, next += together * column)
-      add_steps<together>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
-    unroll<together - 1>([&](auto left) {
-      if (depth - l == left + 1)
-        add_steps<left + 1>(packs, back, next, row, column, prepare, b.sub(l, 0), sums);
-    });
+    for_runs<most_rows_together<T> + width<T>>(
+        a.sub(i, 0).transposed(), depth, packs * width<T> - back,
+        [&](const matrix_view<const T>& run, i64 first, i64 steps) {
+          with_strides(run.transposed(), [&](auto row, auto column) {
+            const auto add = [&](const auto& prepare) {
+              add_run(packs, back, steps, run.data, row, column, prepare, b.sub(first, 0), sums);
+            };
+            if (as_stored)
+              add([](pack<T> x) QVX_INLINE { return x; });
+            else
+              alpha.with_packs(run.conjugate, add);
+          });
+        });
     for (i64 v = 0; v < packs; v++) {
       const i64 known = v == packs - 1 ? back : 0;
       pack<T> totals[Columns];
@@ -91,24 +126,12 @@ void add_thin(i64 m, i64 depth, const T* a, Row row, Column column, const Prepar
 
 // C += alpha*A*B for rows that fill at least a pack.
 template <class T>
-void add_thin(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const matrix_view<const T>& a,
+void add_thin(i64 m, i64 n, i64 depth, const scalar<T>& alpha, const operand<T>& a,
               const matrix_view<const T>& b, const matrix_view<T>& c) {
-  constexpr int together = 4;
-  const auto add = [&](const auto& prepare, const signs<T>& ending) {
-    with_strides(a, [&](auto row, auto column) {
-      for (i64 j = 0; j < n; j += together)
-        unroll<together>([&](auto last) {
-          if (std::min<i64>(n - j, together) == last + 1)
-            add_thin<last + 1>(m, depth, a.data, row, column, prepare, b.sub(0, j), ending,
-                               c.sub(0, j));
-        });
-    });
-  };
-  if (alpha.is_unit())
-    add([](pack<T> x) QVX_INLINE { return x; }, {a.conjugate, b.conjugate, alpha == T(-1)});
-  else
-    alpha.with_packs(a.conjugate, [&](const auto& multiply) {
-      add(multiply, {false, b.conjugate, false});
+  for (i64 j = 0; j < n; j += thin_columns)
+    unroll<thin_columns>([&](auto last) {
+      if (std::min<i64>(n - j, thin_columns) == last + 1)
+        add_columns<last + 1>(m, depth, alpha, a, b.sub(0, j), c.sub(0, j));
     });
 }
 
