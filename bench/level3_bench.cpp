@@ -1,7 +1,5 @@
-// Square problems, and narrow triangles with 1,000 right-hand sides. Only the operations that are
-// needed count: half as many for a triangle as for a whole matrix.
-#include <random>
-
+// Symmetric and triangular problems: square ones, and narrow triangles with 1,000 right-hand sides.
+// Only the operations that are needed count: half as many for a triangle as for a whole matrix.
 #include "qvx/blas.h"
 #include "support.h"
 
@@ -11,64 +9,97 @@ using namespace qvx;
 using namespace qvx::bench;
 namespace blas = signature::blas;
 
-template <class T>
 struct problem {
-  i64 m, n;
-  std::vector<T> a, b, c;
+  std::string routine;
+  const char *side, *uplo, *trans;  // An update has no side, a symmetric product no transposition.
+  i64 m, n;                         // the size of B; an update's order and depth
+  bool random = false, from_memory = false;
 
-  problem(i64 rows, i64 columns) : m(rows), n(columns) {
-    const i64 order = std::max(m, n);
-    std::mt19937 random(1);
-    for (auto* x : {&a, &b, &c})
-      for (i64 i = 0; i < order * order; i++)
-        x->push_back(T(real_of<T>((random() / 4294967296.0 - 0.5) / double(order))));
-    for (i64 i = 0; i < order; i++) a[std::size_t(i * (order + 1))] = T(1);
+  bool is_update() const { return routine.starts_with("syr"); }
+  i64 order() const { return is_update() || *side == 'L' ? m : n; }
+  // The sizes of A. An update's B has the same, other results those of B.
+  i64 rows_of_a() const { return is_update() && *trans == 'T' ? n : order(); }
+  i64 columns_of_a() const { return is_update() && *trans == 'N' ? n : order(); }
+  i64 rows_of_b() const { return is_update() ? rows_of_a() : m; }
+  i64 columns_of_b() const { return is_update() ? columns_of_a() : n; }
+
+  i64 lda = rows_of_a(), ldb = rows_of_b(), ldc = m;
+
+  std::string label(const std::string& type) const {
+    const std::string shape = type + routine + "/" + side + uplo + trans + "/" + std::to_string(m) +
+                              "x" + std::to_string(n);
+    if (!random) return shape;
+    return "random/" + shape + "/ld:" + std::to_string(lda) + "," + std::to_string(ldb) + "," +
+           std::to_string(ldc) + (from_memory ? "/memory" : "");
   }
 };
 
-// `products` counts the multiplications with an addition. A last letter stands for the arguments:
-// L, R: a triangle on that side; K, 2: an update of rank n or 2n; M: a product.
 template <class T>
-void measure(const std::string& name, char kind, i64 m, i64 n, double products) {
-  const auto run = [=](benchmark::State& state) {
-    problem<T> p(m, n);
+void measure(const std::string& type, const problem& p) {
+  benchmark::RegisterBenchmark(p.label(type).c_str(), [=](benchmark::State& state) {
+    operand<T> a(p.lda * p.columns_of_a(), p.from_memory);
+    operand<T> b(p.ldb * p.columns_of_b(), p.from_memory);
+    operand<T> c(p.ldc * (p.is_update() ? p.m : p.n), p.from_memory);
     const T one(1), half(real_of<T>(0.5));
-    T *const a = p.a.data(), *const b = p.b.data(), *const c = p.c.data();
-    const i64 ld = std::max(m, n);
-    const std::string full_name = "qvx_blas_tq9_x" + name;
-    const auto time = [&](auto* routine, auto... arguments) {
-      run_flops<T>(state, products * (is_complex<T> ? 8 : 2), [&] { routine(arguments...); });
+    const std::string name = "qvx_blas_tq9_x" + type + p.routine;
+    const bool whole = p.routine == "syr2k" || p.routine == "symm";
+    const double products = double(p.order()) * double(p.m) * double(p.n) / (whole ? 1 : 2);
+    const auto time = [&](auto&& call) {
+      run_flops<T>(state, products * (is_complex<T> ? 8 : 2), call);
     };
-    if (kind == 'K')
-      time(entry<blas::syrk<T>>(full_name), "L", "N", &n, &n, &half, a, &ld, &one, c, &ld);
-    else if (kind == '2')
-      time(entry<blas::syr2k<T>>(full_name), "L", "N", &n, &n, &half, a, &ld, b, &ld, &one, c, &ld);
-    else if (kind == 'M')
-      time(entry<blas::symm<T>>(full_name), "L", "L", &m, &n, &half, a, &ld, b, &ld, &one, c, &ld);
-    else
-      time(entry<blas::trmm<T>>(full_name), kind == 'L' ? "L" : "R", "L", "N", "N", &m, &n, &one, a,
-           &ld, b, &ld);
-  };
-  const std::string size = std::to_string(m) + "x" + std::to_string(n);
-  benchmark::RegisterBenchmark((name + "/" + kind + "/" + size).c_str(), run);
+    if (p.routine == "syrk")
+      time([&, update = entry<blas::syrk<T>>(name)] {
+        update(p.uplo, p.trans, &p.m, &p.n, &half, a.next(), &p.lda, &one, c.next(), &p.ldc);
+      });
+    else if (p.routine == "syr2k")
+      time([&, update = entry<blas::syr2k<T>>(name)] {
+        update(p.uplo, p.trans, &p.m, &p.n, &half, a.next(), &p.lda, b.next(), &p.ldb, &one,
+               c.next(), &p.ldc);
+      });
+    else if (p.routine == "symm")
+      time([&, multiply = entry<blas::symm<T>>(name)] {
+        multiply(p.side, p.uplo, &p.m, &p.n, &half, a.next(), &p.lda, b.next(), &p.ldb, &one,
+                 c.next(), &p.ldc);
+      });
+    else  // With a diagonal of ones, so that B stays in range.
+      time([&, apply = entry<blas::trmm<T>>(name)] {
+        apply(p.side, p.uplo, p.trans, "U", &p.m, &p.n, &one, a.next(), &p.lda, b.next(), &p.ldb);
+      });
+  });
+}
+
+// Up to some three million products.
+template <class T>
+void measure_random(const std::string& type) {
+  random_shapes random;
+  for (int i = 0; i < 6; i++)
+    for (const char* routine : {"trsm", "trmm", "syrk", "syr2k", "symm"}) {
+      problem p{routine,
+                random.one_of({"L", "R"}),
+                random.one_of({"L", "U"}),
+                random.one_of({"N", "T"}),
+                random.size(1, 2000),
+                random.size(1, 2000)};
+      while (p.order() * p.m * p.n > 3'000'000) p.m = p.m / 2 + 1, p.n = p.n / 2 + 1;
+      p.lda = random.leading<T>(p.rows_of_a());
+      p.ldb = random.leading<T>(p.rows_of_b());
+      p.ldc = random.leading<T>(p.m);
+      p.random = true, p.from_memory = random.one_of({false, true});
+      measure<T>(type, p);
+    }
 }
 
 template <class T>
-void measure_all(const std::string& p) {
-  for (const i64 n : {8, 100, 1000}) {
-    const double cube = double(n) * double(n) * double(n);
-    measure<T>(p + "trsm", 'L', n, n, cube / 2);
-    measure<T>(p + "trmm", 'L', n, n, cube / 2);
-    measure<T>(p + "syrk", 'K', n, n, cube / 2);
-    measure<T>(p + "syr2k", '2', n, n, cube);
-    measure<T>(p + "symm", 'M', n, n, cube);
-  }
+void measure_all(const std::string& type) {
+  for (const i64 n : {8, 100, 1000})
+    for (const char* routine : {"trsm", "trmm", "syrk", "syr2k", "symm"})
+      measure<T>(type, {routine, "L", "L", "N", n, n});
   for (const i64 order : {8, 32}) {
-    const double products = double(order * order) * 1000 / 2;
-    measure<T>(p + "trsm", 'L', order, 1000, products);
-    measure<T>(p + "trsm", 'R', 1000, order, products);
-    measure<T>(p + "trmm", 'R', 1000, order, products);
+    measure<T>(type, {"trsm", "L", "L", "N", order, 1000});
+    measure<T>(type, {"trsm", "R", "L", "N", 1000, order});
+    measure<T>(type, {"trmm", "R", "L", "N", 1000, order});
   }
+  measure_random<T>(type);
 }
 
 const bool registered = [] {
