@@ -251,8 +251,10 @@ TYPED_TEST(ConvOrder, Planes) {
     ASSERT_NO_FATAL_FAILURE(this->expect_order(cases.next(2, i % 10 ? 8 : 20), i));
     ASSERT_NO_FATAL_FAILURE(this->expect_order(cases.next(3, 5), i));
     ASSERT_NO_FATAL_FAILURE(this->expect_order(cases.next(4 + int(i % 4), 2), i));
-    if (i % 10 == 0)  // a stack of planes with a filter
-      ASSERT_NO_FATAL_FAILURE(this->expect_order(cases.next({14, 11, 2}, {3, 5, 1}), i));
+  }
+  for (unsigned i = 0; i < 100; i++) {
+    SCOPED_TRACE(i);
+    ASSERT_NO_FATAL_FAILURE(this->expect_order(cases.next({14, 11, 2}, {3, 5, 1}), i));
   }
 }
 
