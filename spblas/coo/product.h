@@ -21,12 +21,17 @@ T conjugated(role r, T value) {
   return conjugates(r) ? conj(value) : value;
 }
 
+// Whether an entry's products with some columns take so little that what is beside them counts.
+template <int Columns, bool RowsContiguous, class T>
+constexpr bool are_few = (RowsContiguous ? column_packs<Columns, T>::count : Columns) <= 4;
+
 // For a block of neighbouring columns and the entries from `begin` on. The row of C that they go to
 // stays in registers for as long as it is the same. `Mirrors` says whether they count twice: the
 // code for that would keep the others from their registers.
-template <int Columns, bool Mirrors, class T, class I, class B, class C>
+template <int Columns, bool Mirrors, class T, class I, bool RowsContiguous, class C>
 QVX_INLINE inline void add_entries(entry_roles roles, coordinates<const T, const I> a, i64 begin,
-                                   i64 end, T alpha, const B& b, const C& c) {
+                                   i64 end, T alpha, const dense_matrix<const T, RowsContiguous>& b,
+                                   const C& c) {
   const T by_own = with_sign(roles.own, alpha), by_mirrored = with_sign(roles.mirrored, alpha);
   for (i64 e = begin; e < end;) {
     const I row = a.rows[e];
@@ -52,7 +57,10 @@ QVX_INLINE inline void add_entries(entry_roles roles, coordinates<const T, const
       return ++e < end && a.rows[e] == row;
     };
     // With four entries to a turn, a short loop is fast wherever it lies in the cache's lines.
-    while (add_one() && add_one() && add_one() && add_one()) continue;
+    if constexpr (are_few<Columns, RowsContiguous, T>)
+      while (add_one() && add_one() && add_one() && add_one()) continue;
+    else
+      while (add_one()) continue;
     sums.store(c, row);
   }
 }

@@ -56,7 +56,7 @@ void multiply_columns(entry_roles roles, vector_product<T, I>* add_to_vector,
             add_entries<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
                                                 c.from(column));
           };
-          if (!Mirrors && roles.which.all())
+          if (are_few<Columns, RowsContiguous, T> && !Mirrors && roles.which.all())
             add({{}, roles.own});  // without a look at where an entry is
           else
             add(roles);
