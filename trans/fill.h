@@ -73,6 +73,14 @@ struct term {
 
   QVX_INLINE term sub(i64 i, i64 j) const { return {x.sub(i, j), change}; }
 
+  // Asks for the first block.
+  QVX_INLINE void prefetch() const {
+    if constexpr (std::is_same_v<Row, unit_stride>)
+      prefetch_block(x.data, x.column);
+    else
+      prefetch_block(x.data, x.row);
+  }
+
   // The first elements. Where they are neighbours down the columns, a square is read that way and
   // turned in registers.
   template <int Rows, int Columns>
@@ -105,25 +113,45 @@ QVX_INLINE inline void fill_first(strided_matrix<T, Row, Column> result, Term...
 
 // Takes whole blocks of Side x Side. They follow each other along the rows, in stretches whose
 // lines across stay in the cache. The loops inside a block aren't unrolled any further, or they
-// would need more addresses than there are registers.
-//
-// This is inline, for its arguments would go through memory: small matrices took twice as long.
-template <int Side, class T, class Row, class Column, class... Term>
-QVX_INLINE inline void fill_whole_blocks(i64 rows, i64 columns,
-                                         strided_matrix<T, Row, Column> result, Term... terms) {
+// would need more addresses than there are registers. ask_ahead(i, j) is for a block four later.
+template <int Side, class T, class Row, class Column, class AskAhead, class... Term>
+QVX_INLINE inline void fill_each_block(i64 rows, i64 columns, strided_matrix<T, Row, Column> result,
+                                       AskAhead ask_ahead, Term... terms) {
   constexpr int size = std::min(Side, width<T>);
   constexpr i64 stretch = 256;
-  const bool distant = Side == block<T> && is_distant<T>(rows * columns);
   for (i64 first = 0; first < columns; first += stretch)
     for (i64 top = 0; top < rows; top += Side)
       for (i64 left = first; left < std::min(first + stretch, columns); left += Side) {
-        if (distant) prefetch_block(result.at(top, left + 4 * Side), result.row);
+        ask_ahead(top, left + 4 * Side);
 #pragma GCC unroll 1
         for (i64 i = top; i < top + Side; i += size)
 #pragma GCC unroll 4
           for (i64 j = left; j < left + Side; j += size)
             fill_first<size, size>(result.sub(i, j), terms.sub(i, j)...);
       }
+}
+
+// The terms are asked for only where no cache holds them. Elsewhere that costs time.
+template <class T, class Row, class Column, class... Term>
+[[gnu::noinline]] void fill_distant_blocks(i64 rows, i64 columns,
+                                           strided_matrix<T, Row, Column> result, Term... terms) {
+  const bool in_memory = rows * columns * i64(sizeof(T)) > last_cache / 4;
+  const auto ask_ahead = [=](i64 i, i64 j) QVX_INLINE {
+    prefetch_block(result.at(i, j), result.row);
+    if (in_memory) (terms.sub(i, j).prefetch(), ...);
+  };
+  fill_each_block<block<T>>(rows, columns, result, ask_ahead, terms...);
+}
+
+// This is inline, for its arguments would go through memory: small matrices took twice as long.
+template <int Side, class T, class Row, class Column, class... Term>
+QVX_INLINE inline void fill_whole_blocks(i64 rows, i64 columns,
+                                         strided_matrix<T, Row, Column> result, Term... terms) {
+  if (Side == block<T> && is_distant<T>(rows * columns))
+    fill_distant_blocks(rows, columns, result, terms...);
+  else
+    fill_each_block<Side>(
+        rows, columns, result, [](i64, i64) {}, terms...);
 }
 
 // The rest goes by in smaller blocks.
