@@ -109,6 +109,27 @@ TYPED_TEST(Trans, CopiesAndTranspositions) {
           }
 }
 
+// More than the caches hold, so lines are asked for ahead.
+TYPED_TEST(Trans, LargeTranspositions) {
+  using T = TypeParam;
+  const auto copy = entry<signature::omatcopy<T>>(this->typed("omatcopy"));
+  const auto add = entry<signature::omatadd<T>>(this->typed("omatadd"));
+  const i64 rows = 1500, columns = 1450;
+  const T one(1);
+  const auto a = random_values<T>(rows * columns), b = random_values<T>(rows * columns, 2);
+  std::vector<T> copied(a.size()), sum(a.size());
+  copy('C', 'T', rows, columns, one, a.data(), rows, copied.data(), columns);
+  add('C', 'T', 'N', columns, rows, one, a.data(), rows, one, b.data(), columns, sum.data(),
+      columns);
+  i64 wrong = 0;
+  for (i64 i = 0; i < rows; i++)
+    for (i64 j = 0; j < columns; j++) {
+      const auto from = std::size_t(i + j * rows), to = std::size_t(j + i * columns);
+      wrong += !same_bits(copied[to], a[from]) || !same_bits(sum[to], one * a[from] + one * b[to]);
+    }
+  EXPECT_EQ(wrong, 0);
+}
+
 TYPED_TEST(Trans, InPlace) {
   using T = TypeParam;
   const auto imatcopy = entry<signature::imatcopy<T>>(this->typed("imatcopy"));
