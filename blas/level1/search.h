@@ -94,8 +94,8 @@ i64 find_best(i64 n, const T* x, i64 incx) {
   }
   if (incx == 1)
     return find_in_packs<Order, 16, R>(n, [=](i64 i) { return magnitudes(x + i, constant<1>{}); });
-  constexpr int largest = std::is_same_v<T, double> ? 8 : 4;
-  return find_in_packs<Order, largest, R>(n, [=](i64 i) { return magnitudes(x + i * incx, incx); });
+  constexpr int block = std::is_same_v<T, double> ? 8 : 4;
+  return find_in_packs<Order, block, R>(n, [=](i64 i) { return magnitudes(x + i * incx, incx); });
 }
 
 }  // namespace qvx::level1
