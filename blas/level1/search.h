@@ -93,7 +93,8 @@ i64 find_best(i64 n, const T* x, i64 incx) {
     return position + 1;
   }
   if (incx == 1)
-    return find_in_packs<Order, 16, R>(n, [=](i64 i) { return magnitudes(x + i, constant<1>{}); });
+    return find_in_packs<Order, (is_complex<T> ? 8 : 16), R>(
+        n, [=](i64 i) { return magnitudes(x + i, constant<1>{}); });
   constexpr int block = std::is_same_v<T, double> ? 8 : 4;
   return find_in_packs<Order, block, R>(n, [=](i64 i) { return magnitudes(x + i * incx, incx); });
 }
