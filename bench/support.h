@@ -122,8 +122,8 @@ class random_shapes {
   std::mt19937 random_{1};
 };
 
-// Room for an operand. It is filled once for all benchmarks, as that takes longer than measuring,
-// with bytes that are small numbers in all types.
+// Room for an operand, kept from benchmark to benchmark, since new pages take longer than
+// measuring.
 class place {
  public:
   static constexpr i64 bytes = 64 << 20;
@@ -133,12 +133,14 @@ class place {
   place(const place&) = delete;
 
  protected:
-  void* start() const { return start_; }
+  static constexpr std::byte small{0x3a};  // such bytes are small numbers in all types
+
+  std::byte* start() const { return start_; }
 
  private:
   static constexpr i64 most = 6, apart = bytes + 1088;  // not whole pages
   static std::byte* all() {
-    static std::vector<std::byte> memory(most * apart, std::byte(0x3a));
+    static std::vector<std::byte> memory(most * apart, small);
     return memory.data();
   }
 
@@ -147,20 +149,23 @@ class place {
 };
 
 // An operand in the cache, or from memory: then each call gets another copy, and the first has left
-// every cache when its turn comes again.
+// every cache when its turn comes again. Lines between the copies keep them from being foreseen.
 template <class T>
 class operand : place {
  public:
-  operand(i64 size, bool from_memory)
-      : size_(size), end_(from_memory ? bytes / i64(sizeof(T)) / size * size : size) {}
+  operand(i64 size, bool from_memory) : step_(size + 320 / i64(sizeof(T))) {
+    if (from_memory) copies_ = std::max<i64>(1, bytes / i64(sizeof(T)) / step_);
+    // Others may have left extreme numbers.
+    std::fill_n(start(), (copies_ * step_) * i64(sizeof(T)), small);
+  }
 
   T* next() {
-    at_ = at_ + size_ < end_ ? at_ + size_ : 0;
-    return static_cast<T*>(start()) + at_;
+    at_ = at_ + 1 < copies_ ? at_ + 1 : 0;
+    return reinterpret_cast<T*>(start()) + at_ * step_;
   }
 
  private:
-  i64 size_, end_, at_ = 0;
+  i64 step_, copies_ = 1, at_ = 0;
 };
 
 }  // namespace qvx::bench
