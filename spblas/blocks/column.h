@@ -100,7 +100,7 @@ template <bool ByRows, class T, class I, class Order>
                                            diagonals which, bool conjugate, T alpha, const T* x,
                                            T* y) {
   const multiplier<T> by_alpha(alpha);
-  const bool large = first < last && a.is_large(first, last);
+  const bool large = a.is_large(last);  // with the pieces before this one
   const i64 size = a.order * a.order;
   i64 i = first;
   if constexpr (!ByRows && !std::is_same_v<Order, i64>)
@@ -133,6 +133,7 @@ template <bool ByRows, class T, class I, class Order>
                                              diagonals which, bool conjugate, T alpha, const T* x,
                                              T* y) {
   const multiplier<T> by_alpha(alpha);
+  const bool large = a.is_large(last);
   T scaled[piece<Order>];
   for (i64 i = first; i < last; i++)
     for (i64 top = 0; top < a.order; top += piece<Order>) {
@@ -140,6 +141,7 @@ template <bool ByRows, class T, class I, class Order>
       for (i64 k = 0; k < count; k++)
         store<1>(scaled + k, by_alpha * load<1>(x + i * a.order + top + k));
       a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
+        if (std::is_same_v<Order, i64> && large && top == 0) a.fetch_ahead(p);
         in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
           strip<Rows, ByRows, T> sums;
           sums.add(a.block(p).at(top, row), a.order, count, scaled);

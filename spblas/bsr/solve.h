@@ -26,7 +26,7 @@ struct triangular_system {
 template <bool ByRows, class T, class I, class Order>
 void solve_column(block_rows<T, I, Order> a, i64 rows, bool lower, bool unit, T* x) {
   const T* const at_columns = x - a.base * a.order;
-  const bool large = a.is_large(0, rows);
+  const bool large = a.is_large(rows);
   const i64 size = a.order * a.order;
   for (i64 k = 0; k < rows; k++) {
     const i64 i = lower ? k : rows - 1 - k;
