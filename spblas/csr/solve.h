@@ -66,9 +66,15 @@ class solving {
 
   QVX_INLINE void lower() {
     i64 k = at_.begin;
-    // In a single column the test would take more time than it saves.
-    for (; k < at_.end && at_.a.columns[k] < at_.row; k++)
+    const auto subtract_next = [&]() QVX_INLINE {
+      if (k >= at_.end || at_.a.columns[k] >= at_.row) return false;
+      // In a single column the test would take more time than it saves.
       Columns == 1 ? subtract(k) : subtract_near(k);
+      k++;
+      return true;
+    };
+    // Two to a turn, so that the speed doesn't depend on the loop's place in the cache's lines.
+    while (subtract_next() && subtract_next()) continue;
     finish(k);
   }
   QVX_INLINE void upper() {
