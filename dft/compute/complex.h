@@ -86,13 +86,14 @@ inline bool lie_side_by_side(const axes& a, const loop& batch) {
 }
 
 // How many transforms of a batch go through each dimension together: those whose points lie side by
-// side, and as many small ones as the first cache holds if that takes fewer calls. Otherwise 1.
+// side, and small ones if that takes fewer calls. Otherwise 1.
 inline i64 done_together(const axes& a, const loop& batch) {
-  const i64 number = a[0].node->number_of_transforms;
-  const i64 least = is_complex_domain(a[0].node) ? 4 : 8;  // a few are faster one by one
-  if (lie_side_by_side(a, batch)) return number < least ? 1 : 64;
+  const i64 number = a[0].node->number_of_transforms, points = a.points();
+  if (lie_side_by_side(a, batch)) {
+    const i64 few = !is_complex_domain(a[0].node) ? 7 : points < 1000 ? 3 : 1;
+    return number > few ? std::max<i64>(64, 16384 / points) : 1;  // a few are faster one by one
+  }
   const i64 cached = 2048 / std::max({i64(1), std::abs(batch.in), std::abs(batch.out)});
-  const i64 points = a.points();
   i64 calls = 0;
   for (int k = 0; k < a.rank(); k++) calls += points / a[k].length;
   // Alone, each takes two calls for every plane and one for each further dimension.
