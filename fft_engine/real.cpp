@@ -113,7 +113,13 @@ bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<cons
   }
   const auto codelet = real_codelet_of<R>(spec.length, forward);
   if (!codelet) return false;
-  codelet(from.first, from.distance, to.first, to.distance, count, perm, scale);
+  const auto pages = [](i64 distance) { return distance * i64(sizeof(R)) % 4096 == 0; };
+  if (count > 40 && spec.length <= 6 && (pages(from.distance) || pages(to.distance)))
+    // As for complex lines (codelets_code.h), a call for each keeps them in the cache.
+    for (i64 t = 0; t < count; t++)
+      codelet(from.first + t * from.distance, 0, to.first + t * to.distance, 0, 1, perm, scale);
+  else
+    codelet(from.first, from.distance, to.first, to.distance, count, perm, scale);
   return true;
 }
 
