@@ -60,37 +60,41 @@ class side_by_side {
       });
   }
 
+  // Right-hand sides that aren't neighbours are written one after the other. Row by row, those that
+  // want the same places in the cache would lose them from one element to the next.
   template <int Rows>
   QVX_INLINE void write(i64 first, const pack<T> (&rows)[Rows][Packs]) const {
     constexpr int blocks = Rows / lanes;
-    if (neighbours_)
+    if (neighbours_ && lanes > 1)
       return unroll<Rows>([&](auto i) QVX_INLINE {
         unroll<Packs>(
             [&](auto v) QVX_INLINE { store<T>(at_[v * lanes] + (first + i) * row_, rows[i][v]); });
       });
-    if constexpr (lanes > 1)
-      unroll<Packs>([&](auto v) QVX_INLINE {
+    unroll<Packs>([&](auto v) QVX_INLINE {
+      pack<T> x[blocks + 1][lanes];
+      unroll<blocks>([&](auto block) QVX_INLINE {
+        unroll<lanes>([&](auto q) QVX_INLINE { x[block][q] = rows[block * lanes + q][v]; });
+        if (row_ < 0) std::reverse(x[block], x[block] + lanes);
+        transpose<T>(x[block]);
+      });
+      unroll<lanes>([&](auto q) QVX_INLINE {
+        T* const to = at_[v * lanes + q];
         unroll<blocks>([&](auto block) QVX_INLINE {
-          constexpr int i = block * lanes;
-          pack<T> x[lanes];
-          unroll<lanes>([&](auto q) QVX_INLINE { x[q] = rows[i + q][v]; });
-          if (row_ < 0) std::reverse(x, x + lanes);
-          transpose<T>(x);
-          unroll<lanes>([&](auto q)
-                            QVX_INLINE { store<T>(at_[v * lanes + q] + lowest(first + i), x[q]); });
+          store<T>(to + lowest(first + block * lanes), x[block][q]);
         });
         unroll<Rows - blocks * lanes>([&](auto rest) QVX_INLINE {
           constexpr int i = blocks * lanes + rest;
-          unroll<lanes>([&](auto q) QVX_INLINE {
-            at_[v * lanes + q][(first + i) * row_] = reinterpret_cast<const T*>(&rows[i][v])[q];
-          });
+          to[(first + i) * row_] = reinterpret_cast<const T*>(&rows[i][v])[q];
         });
       });
+    });
   }
 
  private:
   // Where the rows from i on that fill a pack begin in memory.
-  std::ptrdiff_t lowest(i64 i) const { return row_ < 0 ? -i - lanes + 1 : i; }
+  std::ptrdiff_t lowest(i64 i) const {
+    return lanes == 1 ? i * row_ : row_ < 0 ? -i - lanes + 1 : i;
+  }
 
   T* at_[Packs * lanes] = {};
   std::ptrdiff_t row_;
