@@ -200,7 +200,7 @@ struct dense_operands {
 
 // Blocks on the main diagonal have the role of those beside it, but are never mirrored as well.
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
+void add_products(const block_rows<T, I>& a, i64 first, i64 last, const entry_roles& roles, T alpha,
                   const dense_operands<T>& to);
 // For elements that aren't mirrored, with B and C whose columns are contiguous instead.
 template <class T, class I>

@@ -60,7 +60,7 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
 }  // namespace blocks
 
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
+void add_products(const block_rows<T, I>& a, i64 first, i64 last, const entry_roles& roles, T alpha,
                   const dense_operands<T>& to) {
   const bool own = roles.own != role::nothing, mirrored = roles.mirrored != role::nothing;
   if (a.order == 1 && to.are_vectors()) {
@@ -119,8 +119,8 @@ void solve_triangle(matrix_view<const T> a, i64 order, bool lower, bool unit,
   QVX_BLOCK_PRODUCTS_FOR(T, i64)                                                                   \
   template void add_triangle(matrix_view<const T>, i64, entry_roles, T, const dense_operands<T>&); \
   template void solve_triangle(matrix_view<const T>, i64, bool, bool, const dense_operands<T>&);
-#define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                  \
-  template void add_products(const block_rows<T, I>&, i64, i64, entry_roles, T,       \
-                             const dense_operands<T>&);                               \
-  template void add_to_columns(const block_rows<T, I>&, i64, i64, diagonals, role, T, \
+#define QVX_BLOCK_PRODUCTS_FOR(T, I)                                                   \
+  template void add_products(const block_rows<T, I>&, i64, i64, const entry_roles&, T, \
+                             const dense_operands<T>&);                                \
+  template void add_to_columns(const block_rows<T, I>&, i64, i64, diagonals, role, T,  \
                                const dense_operands<T>&);
