@@ -22,12 +22,6 @@ struct full {
   i64 size() const { return ld * n; }
 };
 
-// A matrix of which half of the elements are in use.
-template <class T>
-full<T> triangle(T* a, i64 ld, i64 n) {
-  return {a, ld, n / 2};
-}
-
 // One triangle of order n, its columns one after the other.
 template <class T>
 struct packed {

@@ -76,8 +76,8 @@ void symmetric_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T
 template <class T>
 void symv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
           const i64* incx, const T* beta, T* y, const i64* incy) {
-  symmetric_times_vector(is_letter(uplo, 'U'), *n, *alpha, triangle(a, *lda, *n), x, *incx, *beta,
-                         y, *incy);
+  symmetric_times_vector(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx,
+                         *beta, y, *incy);
 }
 
 template <class T>

@@ -124,7 +124,8 @@ void multiply_by_narrow(const triangular_form& form, i64 n, const band<const T>&
 template <class T, bool Solve>
 void trmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
           const i64* lda, T* x, const i64* incx) {
-  apply_triangle<Solve>({uplo, trans, diag}, *n, triangle(a, *lda, *n), vector_of(x, *n, *incx));
+  apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n},
+                        vector_of(x, *n, *incx));
 }
 
 template <class T, bool Solve>

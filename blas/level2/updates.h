@@ -145,7 +145,7 @@ void rank_2_update(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix
 template <class T>
 void syr(const char* uplo, const i64* n, const real_of<T>* alpha, const T* x, const i64* incx, T* a,
          const i64* lda) {
-  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, triangle(a, *lda, *n),
+  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
                                vector_of(x, *n, *incx));
 }
 
@@ -160,9 +160,8 @@ void spr(const char* uplo, const i64* n, const Factor* alpha, const T* x, const 
 template <class T>
 void syr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
           const i64* incy, T* a, const i64* lda) {
-  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha,
-                                      triangle(a, *lda, *n), vector_of(x, *n, *incx),
-                                      vector_of(y, *n, *incy));
+  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
+                                      vector_of(x, *n, *incx), vector_of(y, *n, *incy));
 }
 
 template <class T>
