@@ -1,6 +1,7 @@
 // Convolutions of two and more dimensions by way of the core's transforms.
 #pragma once
 
+#include "common/clear.h"
 #include "common/memory.h"
 #include "conv/convolution.h"
 #include "fft_engine/convolution.h"
@@ -87,7 +88,7 @@ void load_corner(const array<const T>& x, const array<W>& to) {
   const int last = x.rank - 1;
   in_shares(to.length[last], [&](i64 begin, i64 end) {
     const array<W> share = to.part(begin, end);
-    std::fill_n(share.first, share.size(), W(0));
+    clear(share.first, share.size());
     if (begin < x.length[last]) copy(x.part(begin, std::min(end, x.length[last])), share);
   });
 }
@@ -114,9 +115,7 @@ i32 arrays_by_fft(const convolution<T>& c) {
   array_transform<W> transform(cycle);
   const auto load_and_transform = [&](const array<const T>& from, const lasting<value>& spectrum) {
     if constexpr (!is_complex<W>)
-      in_shares(points, [&](i64 begin, i64 end) {
-        std::fill(spectrum.get() + begin, spectrum.get() + end, value(0));
-      });
+      in_shares(points, [&](i64 begin, i64 end) { clear(spectrum.get() + begin, end - begin); });
     load_corner(from, values_of(spectrum));
     transform.forward(values_of(spectrum).first, spectrum.get());
   };

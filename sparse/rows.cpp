@@ -1,7 +1,7 @@
 // Single rows of products and sums of sparse matrices.
+#include "common/clear.h"
 #include "common/each_pack.h"
 #include "sparse/names.h"
-#include "spblas/conversion/values.h"
 #include "spblas/pack.h"
 
 namespace qvx::sparse {
@@ -15,7 +15,7 @@ status csr_spmmd_ker(const void*, I row_nnz, I row, I a_base, const I* a_cols, c
   const i64 down = layout == by_columns ? 1 : ldc, right = layout == by_columns ? ldc : 1;
   c += row * down;
   if (right == 1)
-    spblas::conversion::clear(c, n_cols);
+    clear(c, n_cols);
   else
     for (i64 j = 0; j < n_cols; j++) c[j * right] = T(0);
   for (i64 q = 0; q < row_nnz; q++) {

@@ -28,8 +28,7 @@ spblas::dense_operands<T> vectors(const T* x, T* y) {
 // the kernel doesn't. That does so before each row, but for a few orders.
 template <class T, class I>
 void clear_own_rows(I begin, I end, I order, T* y) {
-  if (order != 2 && order != 3)
-    std::fill_n(y + begin * i64(order), (end - begin) * i64(order), T(0));
+  if (order != 2 && order != 3) clear(y + begin * i64(order), (end - begin) * i64(order));
 }
 
 // The values of a block lie by rows or by columns.

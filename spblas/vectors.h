@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/clear.h"
 #include "common/each_pack.h"
 #include "spblas/pack.h"
 
@@ -11,12 +12,7 @@ namespace qvx::spblas {
 // y := beta*y. A beta of zero reads nothing, and one leaves y alone.
 template <class T>
 void scale(i64 n, T beta, T* y) {
-  if (beta == T(0)) {
-    // The compiler clears numbers at once, but pairs one by one.
-    using R = real_of<T>;
-    std::fill_n(reinterpret_cast<R*>(y), std::max<i64>(n, 0) * i64(sizeof(T) / sizeof(R)), R(0));
-    return;
-  }
+  if (beta == T(0)) return clear(y, n);
   if (beta == T(1)) return;
   const factor<T> by_beta(beta);
   each_pack<T>(

@@ -97,7 +97,7 @@ void gemvout_par(const I* first, const I* last, const void*, const I* lb, const 
   if (*lb > 1 && *lb < 7) row_end = row_begin + 1;
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
   const i64 from = *first - i64(1);
-  std::fill_n(y + from * a.order, (*last - from) * a.order, T(0));
+  clear(y + from * a.order, (*last - from) * a.order);
   add_matrix(a, from, *last, entry_roles(name), T(1), {x, 1, y, 1, 1});
 }
 

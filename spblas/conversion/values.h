@@ -3,9 +3,8 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <cstring>
 
-#include "common/integers.h"
+#include "common/clear.h"
 
 namespace qvx::spblas::conversion {
 
@@ -13,15 +12,6 @@ namespace qvx::spblas::conversion {
 template <class T>
 bool is_zero(const T& x) {
   return x == T(0);
-}
-
-template <class T>
-void clear(T* x, i64 count) {
-  // For few values the call alone would cost more than the stores.
-  if (count * i64(sizeof(T)) <= 512)
-    std::fill_n(x, count, T(0));
-  else
-    std::memset(static_cast<void*>(x), 0, std::size_t(count) * sizeof(T));
 }
 
 template <class T, class I>
