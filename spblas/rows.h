@@ -30,28 +30,25 @@ class csr_rows {
   i64 begin(i64 row) const { return row_begin_[row]; }
   i64 end(i64 row) const { return row_end_[row]; }
 
-  // Whether the rows from first on, `last` excluded, are more than a cache holds. A few of them
-  // tell: rows may lie in any order, so their places don't.
-  bool is_large(i64 first, i64 last) const {
+  // How many lines of the cache `count` rows take on average, from first on, `last` excluded; 0 if
+  // a cache holds them all. A few rows tell, since they may lie in any order.
+  i64 lines_from_memory(i64 first, i64 last, int count = 1) const {
     constexpr i64 cached = last_cache / 2 / i64(sizeof(T) + sizeof(I));
     const i64 step = (last - first) / 16 + 1;
-    i64 entries = 0;
-    for (i64 row = first; row < last; row += step)
+    i64 entries = 0, rows = 0;
+    for (i64 row = first; row < last; row += step, rows++)
       entries += std::max<i64>(end(row) - begin(row), 0);
-    return entries > cached / step;
+    return entries > cached / step ? lines(entries * count / rows) : 0;
   }
+  i64 lines_of(i64 row) const { return lines(end(row) - begin(row)); }
 
-  // Asks for as many entries as the next `count` rows have, some rows ahead if these lie in order.
-  // The processor sees by itself what comes, but late: products with a large matrix are up to 1.4
-  // times faster this way. Long rows it sees in time.
-  QVX_INLINE void fetch_ahead(i64 row, int count = 1) const {
-    constexpr i64 distance = 256, line = 64 / std::max(sizeof(T), sizeof(I));
-    i64 entries = 0;
-    for (int i = 0; i < count; i++) entries += end(row + i) - begin(row + i);
-    if (entries > distance) return;
-    for (i64 k = begin(row); k < begin(row) + entries; k += line) {
-      _mm_prefetch(reinterpret_cast<const char*>(columns + k + distance), _MM_HINT_T0);
-      _mm_prefetch(reinterpret_cast<const char*>(values + k + distance), _MM_HINT_T0);
+  // Asks for so many lines some rows ahead, if these lie in order. The processor sees by itself
+  // what comes, but late: products with a large matrix are up to 1.4 times faster this way. A
+  // number that varies with the rows misleads it, which takes as long as a short row's products.
+  QVX_INLINE void fetch_ahead(i64 row, i64 lines) const {
+    for (i64 k = begin(row) + ahead; lines > 0; lines--, k += line) {
+      _mm_prefetch(reinterpret_cast<const char*>(columns + k), _MM_HINT_T0);
+      _mm_prefetch(reinterpret_cast<const char*>(values + k), _MM_HINT_T0);
     }
   }
 
@@ -60,6 +57,11 @@ class csr_rows {
   i64 base;
 
  private:
+  static constexpr i64 line = 64 / std::max(sizeof(T), sizeof(I)), ahead = 256;  // entries
+
+  // Long rows the processor sees in time.
+  static i64 lines(i64 entries) { return entries > ahead ? 0 : (entries + line - 1) / line; }
+
   const I* row_begin_;
   const I* row_end_;
 };

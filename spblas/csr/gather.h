@@ -39,7 +39,7 @@ void gather_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool 
                     const T* x, T beta, T* y) {
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
-  const bool large = a.is_large(first, last);
+  const i64 lines = a.lines_from_memory(first, last, width<T>);
   const auto sum = [&](i64 r) QVX_INLINE { return sum_row<Which>(a, r, x); };
   const auto finish = [&]<int Count>(i64 r, pack<T> ax) QVX_INLINE {
     if (unit) ax += load<Count>(x + r);
@@ -48,7 +48,7 @@ void gather_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool 
   };
   i64 r = first;
   for (; r + width<T> <= last; r += width<T>) {
-    if (large) a.fetch_ahead(r, width<T>);
+    a.fetch_ahead(r, lines);
     row_sum<T> rows[4];
     unroll<width<T>>([&](auto i) QVX_INLINE { rows[i] = sum(r + i); });
     finish.template operator()<width<T>>(r, total(conjugate, rows[0], rows[1], rows[2], rows[3]));

@@ -10,9 +10,9 @@ namespace qvx::spblas::csr {
 template <entry_roles roles, class T, class I>
 void mirror_product(csr_rows<T, I> a, i64 first, i64 last, T alpha, const T* x, T* y) {
   constexpr diagonals beside = diagonals::triangle(roles.lower(), false);
-  const bool large = a.is_large(first, last);
+  const bool large = a.lines_from_memory(first, last) > 0;
   for (i64 r = first; r < last; r++) {
-    if (large) a.fetch_ahead(r);
+    if (large) a.fetch_ahead(r, a.lines_of(r));
     const T t = alpha * x[r];
     const factor<T> mirrored = factor_for(roles.mirrored, t);
     row_sum<T> sum;

@@ -10,18 +10,25 @@ namespace qvx::spblas::csr {
 template <diagonals Which, class T, class I>
 void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool unit, T alpha,
                      const T* x, T* y) {
-  const bool large = a.is_large(first, last);
+  const i64 lines = a.lines_from_memory(first, last);
   for (i64 r = first; r < last; r++) {
-    if (large) a.fetch_ahead(r);
+    a.fetch_ahead(r, lines);
     const i64 begin = a.begin(r), end = a.end(r);
     if (begin >= end && !unit) continue;
     const T t = alpha * x[r];
     const factor<T> by_t(t, conjugate);
-#pragma GCC unroll 4  // as in mirror.h
-    for (i64 k = begin; k < end; k++) {
+    i64 k = begin;
+    const auto add_next = [&]() QVX_INLINE {
+      if (k >= end) return false;
       const I column = a.columns[k];
       if (Which.has(column - r)) add_multiple(by_t, a.values[k], y[column]);
-    }
+      k++;
+      return true;
+    };
+    // Four to a turn, so that the speed doesn't depend on the loop's place in the cache's lines.
+    // The compiler's own way would begin with a jump for what the last turn leaves, which is
+    // mispredicted where rows vary.
+    while (add_next() && add_next() && add_next() && add_next()) continue;
     if (unit) y[r] += t;
   }
 }
