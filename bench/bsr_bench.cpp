@@ -65,8 +65,8 @@ void measure_random(const std::string& precision) {
     const sparse_shape shape =
         sparse_shape::draw(random, 300'000 / (order * order * n) + 1, triangle);
     const i64 rows = shape.rows, most = std::max(rows, shape.columns) * order,
-              ld = random.leading<T>(by_rows ? n : most);
-    if ((by_rows ? most : n) * ld * i64(sizeof(T)) > place::bytes) continue;
+              ld = random.leading<T>(by_rows ? n : most), cells = (by_rows ? most : n) * ld;
+    if (cells * i64(sizeof(T)) > place::bytes) continue;
     const bool from_memory = rows * shape.length > 1'000 && random.one_of({false, true});
     const std::string spaced = by_rows ? "cspblas_" : "";
     const std::string name =
@@ -80,8 +80,8 @@ void measure_random(const std::string& precision) {
       const T alpha = 1;
       const sparse_rows<T, i64> a(shape);
       const i64 blocks = i64(a.columns.size());
-      operand<T> values(std::max<i64>(blocks, 1) * order * order, from_memory), b(1, false),
-          c(1, false);
+      operand<T> values(std::max<i64>(blocks, 1) * order * order, from_memory), b(cells, false),
+          c(cells, false);
       const T* const x = b.next();
       T* const y = c.next();
       const auto measure = [&](auto call) {

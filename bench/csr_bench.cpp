@@ -134,7 +134,8 @@ void measure_random(const std::string& prefix) {
     const I rows = I(shape.rows), columns = I(shape.columns),
             ld = I(random.leading<T>(by_rows ? n : std::max(rows, columns)));
     const bool from_memory = rows * shape.length > 10'000 && random.one_of({false, true});
-    if ((by_rows ? std::max(rows, columns) : n) * i64(ld) * i64(sizeof(T)) > place::bytes) continue;
+    const i64 cells = (by_rows ? std::max(rows, columns) : n) * i64(ld);
+    if (cells * i64(sizeof(T)) > place::bytes) continue;
     const std::string name = prefix + "csr0" + letters + (by_rows ? "c__" : "f__") +
                              (solves   ? n == 1 ? "svout_seq" : "smout_par"
                               : n == 1 ? "mvout_par"
@@ -145,7 +146,7 @@ void measure_random(const std::string& prefix) {
       const I one = 1, none = 0;
       const T alpha = 1, beta = 0;
       sparse_operand<T, I> matrix(shape, from_memory);
-      operand<T> b(1, false), c(1, false);
+      operand<T> b(cells, false), c(cells, false);
       const T* const x = b.next();
       T* const y = c.next();
       const auto measure = [&](auto call) {
