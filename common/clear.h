@@ -9,14 +9,22 @@
 
 namespace qvx {
 
+// In parts, since a call for many values would write past the caches, and whoever needs the array
+// next would wait for the memory.
 template <class T>
 void clear(T* x, i64 count) {
-  // For few values a call would cost more than the stores. A call for many would write past the
-  // caches, and whoever needs the array next would wait for the memory.
-  constexpr i64 few = 512 / sizeof(T), most = (64 << 10) / sizeof(T);
-  if (count <= few) return void(std::fill_n(x, count, T(0)));
-  for (i64 i = 0; i < count; i += most)
-    std::memset(static_cast<void*>(x + i), 0, std::size_t(std::min(most, count - i)) * sizeof(T));
+  constexpr i64 most = (64 << 10) / sizeof(T);
+  for (; count > 0; x += most, count -= most)
+    std::memset(static_cast<void*>(x), 0, std::size_t(std::min(most, count)) * sizeof(T));
+}
+
+// For arrays that may be short: there the call alone would cost more than the stores.
+template <class T>
+void clear_short(T* x, i64 count) {
+  if (count * i64(sizeof(T)) <= 512)
+    std::fill_n(x, count, T(0));
+  else
+    clear(x, count);
 }
 
 }  // namespace qvx

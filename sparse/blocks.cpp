@@ -21,7 +21,7 @@ template <class T, class I>
 void block_mult_set(I size, I a_transposed, const T* a, I b_transposed, const T* b, T* c) {
   with_known_size(size, [=](auto n) QVX_INLINE {
     constexpr bool adds = std::is_same_v<decltype(n), i64>;
-    if constexpr (adds) clear(c, n > 0 ? n * n : 0);
+    if constexpr (adds) clear_short(c, n > 0 ? n * n : 0);
     multiply_pair<adds>(n, block_view(a, n, a_transposed), block_view(b, n, b_transposed), c, n);
   });
 }
@@ -49,7 +49,7 @@ status bsr_spmmd_ker(const void*, I row_nnzb, I block_row, I a_base, I block_siz
   const i64 width = i64(block_size) * block_cols;
   T* const band = c + i64(block_row) * block_size * (ByColumns ? 1 : ld);
   const i64 lines = ByColumns ? width : block_size, length = ByColumns ? block_size : width;
-  for (i64 i = 0; i < lines; i++) clear(band + i * ld, length);
+  for (i64 i = 0; i < lines; i++) clear_short(band + i * ld, length);
   with_known_size(block_size, [&](auto size) {
     for (i64 n = 0; n < row_nnzb; n++) {
       const auto left = block_view(a_values + n * area, size, a_layout);

@@ -15,7 +15,7 @@ status csr_spmmd_ker(const void*, I row_nnz, I row, I a_base, const I* a_cols, c
   const i64 down = layout == by_columns ? 1 : ldc, right = layout == by_columns ? ldc : 1;
   c += row * down;
   if (right == 1)
-    clear(c, n_cols);
+    clear_short(c, n_cols);
   else
     for (i64 j = 0; j < n_cols; j++) c[j * right] = T(0);
   for (i64 q = 0; q < row_nnz; q++) {

@@ -43,7 +43,7 @@ template <bool Adds = false, class T, class I>
         I& block = latest[column];
         if (block <= before) {
           if (what != wanted::count) bsr.indices[blocks] = I(column + bsr.base);
-          if (what == wanted::all) clear(bsr.block(blocks), size * size);
+          if (what == wanted::all) clear_short(bsr.block(blocks), size * size);
           block = ++blocks;
         }
         if (what == wanted::all) {

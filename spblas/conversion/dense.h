@@ -87,7 +87,7 @@ template <class T, class I>
 I csr_to_dense(compressed<T, I> csr, dense_lines<T> dense, bool by_rows) {
   for (i64 i = 0; i < dense.count; i++) {
     const span places = dense.places(i);
-    clear(dense.line(i) + places.first, places.last - places.first);
+    clear_short(dense.line(i) + places.first, places.last - places.first);
   }
   const i64 rows = by_rows ? dense.count : dense.length;
   const i64 columns = by_rows ? dense.length : dense.count;

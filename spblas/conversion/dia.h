@@ -40,7 +40,7 @@ bool csr_to_dia(compressed<T, I> csr, I n, diagonal_matrix<T, I> dia, I* count, 
   for (I d = *count; d > 0; d--)
     if (dia.offsets[d - 1] > -n && dia.offsets[d - 1] < n) of_main[dia.offsets[d - 1]] = d;
 
-  for (I d = 0; d < *count; d++) clear(&dia.at(0, d), dia.ld);
+  for (I d = 0; d < *count; d++) clear_short(&dia.at(0, d), dia.ld);
   i64 left = 0;
   if (rest) rest->pointers[0] = rest->base;
   for (i64 i = 0; i < n; i++) {

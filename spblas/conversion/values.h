@@ -16,7 +16,7 @@ bool is_zero(const T& x) {
 
 template <class T, class I>
 void zeros(T* x, const I* count) {
-  clear(x, *count);
+  clear_short(x, *count);
 }
 
 template <class T>
