@@ -20,7 +20,7 @@ namespace qvx::level2 {
 template <int N, class Column>
 struct columns {
   Column column[N];
-  i64 next = 0;  // elements from here to what is asked for ahead, 0 if the matrix is cached
+  i64 next = 0;  // elements from here to what is asked for ahead, 0 for nothing
 };
 
 // Asks for the lines of the next group that lie where this one's do at a row.
