@@ -133,6 +133,23 @@ TYPED_TEST(SparseVector, BlockProducts) {
       }
 }
 
+// Far from the matrix's first row pointer, which isn't there.
+TYPED_TEST(SparseVector, SlicesReadTheirOwnRowPointers) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I first = 1 << 28, column = 0;
+  const std::vector<I> pointers = {0, 1};
+  for (const I order : {2, 9})
+    for (const char* stem : {"block_mv_a_rowmajor", "block_mv_a_colmajor"}) {
+      const std::vector<T> ones(std::size_t(order * order), T(1));
+      std::vector<T> y(std::size_t(order), nan_value<T>());
+      routine_of<signature::sparse::block_mv, T, I>(stem)(
+          first, first + 1, order, 0, pass<T>(T(0)), pass<T>(T(1)), y.data() - first * i64(order),
+          ones.data(), ones.data(), pointers.data() - first, &column);
+      EXPECT_EQ(y, std::vector<T>(y.size(), T(real_of<T>(order)))) << stem << " " << order;
+    }
+}
+
 TYPED_TEST(SparseVector, Rows) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;

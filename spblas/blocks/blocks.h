@@ -152,10 +152,11 @@ struct block_rows {
     return first <= last ? range{first - base, last - base + 1} : range{};
   }
 
-  // Whether the first `rows` rows are more than a core's own caches hold. Asking ahead may be in
-  // vain, but that costs little beside a block that isn't there.
+  // Whether the first `rows` rows are more than a core's own caches hold. Only the end of the last
+  // one is read: those before a slice may not be there. Asking ahead may be in vain, but that costs
+  // little beside a block that isn't there.
   bool is_large(i64 rows) const {
-    return rows > 0 && (end(rows - 1) - begin(0)) * order * order > own_cache / i64(sizeof(T));
+    return rows > 0 && end(rows - 1) * order * order > own_cache / i64(sizeof(T));
   }
 
   // Asks for as much as a block, a little further on. Whoever goes over the blocks with a few
