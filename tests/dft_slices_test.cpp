@@ -150,6 +150,38 @@ TYPED_TEST(slices, of_planes) {
   EXPECT_EQ(parts, whole);
 }
 
+// Threads that are left over come with no transforms, or fewer. One alone has no distance to
+// others.
+TYPED_TEST(slices, of_nothing) {
+  using R = TypeParam;
+  const std::string c = this->c, r = this->r;
+  const i64 one = 1, two = 2;
+  const auto x = random_values<R>(2160);
+  for (const bool reals : {false, true})
+    for (const integers& n : {integers{360}, {6, 360}})
+      for (const i64 count : {0, -1}) {
+        SCOPED_TRACE(testing::Message() << n[0] << ' ' << reals << ' ' << count);
+        transform d(precision_of<R>, reals ? dft::real_domain : dft::complex_domain,
+                    {.lengths = n,
+                     .in = n.size() == 1 ? integers{0, 2} : integers{0, 1, 6},
+                     .placement = dft::in_place,
+                     .spectrum = dft::packed});
+        this->commit(d);
+        auto y = x;
+        for (const char* direction : {"forward", "backward"})
+          EXPECT_EQ(dft_entry<types::batch_in_place>("x" + (reals ? r : c) + direction)(
+                        d.get(), y.data(), count, this->work()),
+                    0);
+        status result = 0;
+        if (reals && n.size() > 1)
+          dft_entry<types::columns_in_place>(r + c + "2_r_dft")(y.data(), &one, &two, &count,
+                                                                complex_line<R>(d->next_node, true),
+                                                                d.get(), &result, this->work());
+        EXPECT_EQ(result, 0);
+        EXPECT_EQ(y, x);
+      }
+}
+
 // Forward and backward of a half spectrum in three and more dimensions.
 TYPED_TEST(slices, of_half_spectra) {
   using R = TypeParam;

@@ -23,11 +23,13 @@ values<R> interleaved_values(void* data) {
   return {static_cast<R*>(data), static_cast<R*>(data) + 1};
 }
 
-// Our own routines have their way with many lines; others want each line for itself.
+// Our own routines have their way with many lines; others want each line for itself. Threads that
+// are left over come with none, or fewer.
 template <class R>
 std::int32_t transform_lines(dft_line_routine* routine, dft_descriptor* node,
                              const fft_lines<R>& from, const fft_lines<R>& to, i64 count,
                              void* work) {
+  if (count < 1) return success;
   if (routine == &complex_line<R, true>) return complex_lines<R, true>(node, from, to, count, work);
   if (routine == &complex_line<R, false>)
     return complex_lines<R, false>(node, from, to, count, work);
