@@ -196,6 +196,26 @@ TYPED_TEST(real_transforms, neighbouring_columns) {
   }
 }
 
+// A thread's share of one transform has the bits of the whole batch.
+TYPED_TEST(real_transforms, planes_of_one_row) {
+  const transform_settings s = {.lengths = {5, 1},
+                                .in = {0, 2, 0},
+                                .out = {0, 2, 0},
+                                .count = 8,
+                                .in_distance = 10,
+                                .out_distance = 6};
+  auto x = random_values<TypeParam>(80);
+  std::vector<complex<TypeParam>> whole(48), shared = whole;
+  for (auto* const result : {&whole, &shared}) {
+    core::threads() = {result == &whole ? 1 : 8, false};
+    transform d(precision_of<TypeParam>, dft::real_domain, s);
+    ASSERT_EQ(d.commit(), 0);
+    core::threads() = {};
+    ASSERT_EQ(d.compute(true, x.data(), result->data()), 0);
+  }
+  EXPECT_EQ(shared, whole);
+}
+
 TYPED_TEST(real_transforms, half_spectrum_out_of_place) {
   const transform_settings table[] = {
       {.lengths = {12}, .in = {2, 3}, .out = {1, 2}},

@@ -30,10 +30,11 @@ class nest {
   nest() {}
   explicit nest(const loop& innermost) { add(innermost, true); }
 
-  // The innermost loop may stay even if it has a single turn.
+  // The innermost loop may stay even if it has a single turn. If all have one, the last remains: a
+  // share of one transform keeps the distance of the batch.
   void add(const loop& next, bool stays = false) {
-    if (size_ > 0 && next.count == 1) return;
     if (size_ == 1 && loops_[0].count == 1 && !stays_) size_ = 0;
+    if (size_ > 0 && next.count == 1) return;
     if (size_ == 0) stays_ = stays;
     if (size_ > 0) {
       loop& last = loops_[size_ - 1];
