@@ -377,6 +377,7 @@ TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
       {{.lengths = small, .in = {0, 1, 12, 108}, .out = half, .placement = dft::in_place}, 2, 0},
       {{.lengths = {18, 9, 9}, .in = {0, 1, 18, 162}, .out = {0, 1, 10, 90}}, 1, 0},
       {{.lengths = small, .in = half, .out = {0, 1, 12, 108}}, 2, 0},
+      {{.lengths = small, .in = reals, .out = {48, 1, -6, 54}}, 2, 0},  // rows go backwards
       // Small ones on one thread, odd or short lengths, scales, batches, strides that don't fit.
       {{.lengths = small, .in = reals, .out = half}, 1, 6},
       {{.lengths = {9, 9, 9}, .in = {0, 1, 9, 81}, .out = {0, 1, 5, 45}}, 2, 6},

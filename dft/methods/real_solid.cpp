@@ -12,9 +12,10 @@ std::int32_t backward(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4)
   return inner(d)->compute_backward(inner(d), a1, a2, a3, a4);
 }
 
-// Whether rows of `row` values, and planes of them, lie one after the other.
+// Whether rows of `row` values, and planes of them, lie one after the other, or go backwards.
 bool has_room(const dft_dim* dims, i64 dft_dim::*stride, i64 row) {
-  return dims[1].*stride >= row && dims[2].*stride >= row * dims[1].length;
+  const auto fits = [](i64 step, i64 values) { return step < 0 || step >= values; };
+  return fits(dims[1].*stride, row) && fits(dims[2].*stride, row * dims[1].length);
 }
 
 // The reals are on the input's side or, where their strides are even, on the output's.
