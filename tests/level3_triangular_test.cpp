@@ -131,6 +131,20 @@ TYPED_TEST(Triangular, MultiplyFromTheRightScalesA) {
   }
 }
 
+// A single row of B may have its elements side by side.
+TYPED_TEST(Triangular, OneRowRoundsTheSameAtAnyDistance) {
+  using T = TypeParam;
+  const i64 n = 150;
+  const auto a = random_values<T>(n * n, 1);
+  auto close = random_values<T>(n, 2);
+  std::vector<T> apart(std::size_t(2 * n));
+  for (i64 j = 0; j < n; j++) apart[2 * j] = close[j];
+  const options o{false, 'R', 'U', 'N', 'N'};
+  call<T>(o, 1, n, T(1.3f), a.data(), n, close.data(), 1);
+  call<T>(o, 1, n, T(1.3f), a.data(), n, apart.data(), 2);
+  for (i64 j = 0; j < n; j++) ASSERT_TRUE(same_bits(close[j], apart[2 * j])) << j;
+}
+
 // The error of a solution stays within that of its sums, for arbitrary diagonals.
 TYPED_TEST(Triangular, SolvesAccurately) {
   using T = TypeParam;

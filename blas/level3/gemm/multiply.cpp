@@ -117,7 +117,9 @@ void multiply(shape part, i64 m, i64 n, i64 k, const std::type_identity_t<scalar
               std::type_identity_t<operand<T>> a, std::type_identity_t<operand<T>> b,
               matrix_view<T> c, workspace& work) {
   if (m < 1 || n < 1 || k < 1) return;
-  if (c.row != 1 && c.column == 1)  // C^T += B^T * A^T, so that a tile's rows are contiguous
+  // C^T += B^T * A^T, so that a tile's rows are contiguous. A column whose strides are both one is
+  // a row that was transposed.
+  if (c.column == 1 && (c.row != 1 || m > n))
     return multiply(transposed(part), n, m, k, alpha, b.transposed(), a.transposed(),
                     c.transposed(), work);
 
