@@ -66,7 +66,7 @@ using rot = void(integer n, T* x, integer incx, T* y, integer incy, const real_o
 // {s,d}rotmg
 template <class T>
 using rotmg = void(T* d1, T* d2, T* x1, const T* y1, T* h);
-// x{s,d}rotm
+// {s,d}rotm
 template <class T>
 using rotm = void(integer n, T* x, integer incx, T* y, integer incy, const T* h);
 

@@ -82,7 +82,7 @@ void triangular(const char* side, const char* uplo, const char* transa, const ch
   const bool right = !is_letter(side, 'L');
   if (right) std::swap(m, n);
   const matrix_view<T> view{b, right ? ldb : 1, right ? 1 : ldb};
-  // A multiplication from the right takes alpha into A, everything else into B.
+  // A multiplication from the right takes alpha into its products, everything else into B.
   const bool scales_a = Task == task::multiply && right;
   if (!scales_a || alpha == T(0)) gemm::scale(shape::full, m, n, alpha, view);
   if (alpha == T(0)) return;
