@@ -106,13 +106,16 @@ TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
   const auto work = entry<blas::gemm_par<T>>(gemm_name<T>("x", "_par"));
   const memory_balance balance;
   const T one(1), zero(0);
-  for (const auto& [m, n, k] : {std::array<i64, 3>{7, 13, 5}, {64, 64, 128}, {101, 31, 100}})
+  for (const auto& [m, n, k] :
+       {std::array<i64, 3>{7, 13, 5}, {64, 64, 128}, {101, 31, 100}, {9, 7, 300}})
     for (const char* letters : letter_pairs) {
-      const bool exact = k <= 10;
+      const bool exact = k <= 10 || k > 256;
+      const i64 kb = k > 256 ? k : 0;  // A core may choose longer blocks.
       const T alpha(exact ? 3 : 1.3f);
       const auto a = stored<T>(letters[0], m, k, 1, exact),
                  b = stored<T>(letters[1], k, n, 2, exact);
       gemm_descriptor d = gemm_description<T>();
+      d.kb = kb;
       d.get_blks_size(&m, &n, &k, &d);
       ASSERT_EQ(d.get_bufs_size(100, 107, &m, &n, &k, &d), 0);
       void* base = nullptr;
@@ -131,6 +134,7 @@ TYPED_TEST(GemmEntries, WorksOnPartsInEveryMode) {
         const auto before = stored<T>('N', m, n, 3, exact);
         guarded<T> c(before.cells);
         gemm_descriptor own = gemm_description<T>();
+        own.kb = kb;
         EXPECT_EQ(
             work(&letters[0], &letters[1], &m, &n, &k, &alpha,
                  a_packed ? static_cast<T*>(d.a_buf) : a.data(), a_packed ? &d.a_stride : &a.ld,

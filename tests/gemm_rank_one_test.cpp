@@ -28,12 +28,12 @@ TYPED_TEST(GemmRankOne, RoundsByTheRule) {
   unsigned seed = 0;
   for (const char* letters : {"NN", "tC", "cT", "CR"})
     for (const i64 m : {1, 2, 3, 4, 7, 8, 13, 66})
-      for (const i64 n : {1, 2, 5, 8})
+      for (const i64 n : {1, 2, 5, 8, 9})
         for (const i64 incx : {1, 3, 0, -2})
           for (const i64 incy : {1, -1, 4})
             for (const T alpha : {T(1), other})
               for (const T beta : {T(0), -T(0), T(1), other}) {
-                const i64 ld = m + 2;
+                const i64 ld = m == 3 && n == 9 ? 1024 : m + 2;  // whole pages as well
                 const auto x = random_values<T>(m * 3, ++seed), y = random_values<T>(n * 4, seed);
                 const T* first_x = x.data() + (incx < 0 ? x.size() - 1 : 0);
                 const T* first_y = y.data() + (incy < 0 ? y.size() - 1 : 0);

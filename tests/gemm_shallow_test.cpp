@@ -36,7 +36,7 @@ TYPED_TEST(GemmShallow, RoundsByTheRule) {
       for (const i64 m : {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 30, 1030})
         for (const i64 n : {1, 2, 3, 7, 10, 37})
           for (const T alpha : {T(1), other}) {
-            if (m * n > 10000) continue;
+            if (m * n > 11000) continue;
             // Whole numbers bring zeros of both signs.
             const bool whole = ++seed % 4 == 0;
             const auto a = stored<T>(letters[0], m, k, seed, whole);

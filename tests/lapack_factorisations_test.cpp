@@ -193,6 +193,8 @@ TYPED_TEST(LapackIndefinite, PivotsAndZeroColumns) {
   const std::vector<T> lower = {0, 2, -2, 0, 9, 0, 0, 0, 9}, upper = {9, 0, 0, 0, 9, 0, -2, 2, 0};
   EXPECT_EQ(factorise(false, 3, lower, 0)[0], 2);
   EXPECT_EQ(factorise(true, 3, upper, 0)[2], 1);
+  // A small diagonal element will do where the largest one beside it has a larger neighbour.
+  EXPECT_EQ(factorise(false, 3, {1, 2, 0, 0, 0, 9, 0, 0, 0}, 0)[0], 1);
   EXPECT_EQ(factorise(false, 1, {nan_value<T>()}, 0), (numbers{1, 1}));
 
   // The reciprocal of this pivot is infinite.

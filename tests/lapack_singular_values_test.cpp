@@ -155,6 +155,7 @@ TYPED_TEST(LapackSingularValues, MergeOfTwoBlocks) {
 
     // The merged matrix: the old singular values, and z in the row between the blocks.
     auto poles = random_poles<T>(k, 0), z = random_values<T>(k, 3);
+    if (c.sqre) z[0] = -z[0];
     std::vector<i64> order(static_cast<std::size_t>(rows), -100);
     for (i64 j = 1; j < k; j++) order[std::size_t(j)] = k + 1 - j;
     dense<wide<T>> expected{rows, columns};

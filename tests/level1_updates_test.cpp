@@ -9,10 +9,13 @@ using namespace qvx::test;
 // other. `whole` elements stand side by side and fill a vector of the processor.
 template <class T, class Call, class Step>
 void expect_steps(Call call, Step step, std::vector<i64> increments_of_y = {1, 2, 0, -1, -3}) {
-  for (const i64 n : lengths)
+  std::vector<i64> all_lengths(std::begin(lengths), std::end(lengths));
+  all_lengths.push_back(33003);  // more than the caches nearby hold
+  for (const i64 n : all_lengths)
     for (const i64 incx : increments)
       for (const i64 incy : increments_of_y)
         for (const int shift : {0, 1, 3}) {
+          if (n > 1000 && (incx != 1 || incy != 1 || shift != 3)) continue;
           strided<T> x(n, incx, 1, shift), y(n, incy, 2, shift / 2), expected_x(n, incx, 1),
               expected_y(n, incy, 2);
           call(&n, x.data(), &incx, y.data(), &incy);

@@ -26,8 +26,8 @@ void check_product(const dense<A>& a, T alpha, T beta, i64 incx, i64 incy, const
                what + " strides " + std::to_string(incx) + " " + std::to_string(incy));
 }
 
-const i64 orders[][2] = {{0, 3}, {3, 0}, {1, 1}, {2, 5},  {5, 2},   {3, 9},   {9, 3},
-                         {7, 7}, {4, 8}, {8, 4}, {6, 15}, {33, 17}, {130, 33}};
+const i64 orders[][2] = {{0, 3}, {3, 0}, {1, 1}, {2, 5},  {5, 2},   {3, 9},    {9, 3},
+                         {7, 7}, {4, 8}, {8, 4}, {6, 15}, {33, 17}, {130, 33}, {1030, 9}};
 
 TYPED_TEST(Level2General, MatrixTimesVector) {
   using T = TypeParam;
@@ -37,7 +37,7 @@ TYPED_TEST(Level2General, MatrixTimesVector) {
       for (const T beta : {T(0), T(1), T(-2)})
         for (const auto& [incx, incy] : strides) {
           const auto a = with_gaps(whole_matrix<T>(m, n), m + 3);
-          const T alpha = T(3);
+          const T alpha = some_factor<T>();
           check_product(op(trans, a), alpha, beta, incx, incy,
                         trans + std::to_string(m) + "x" + std::to_string(n), [&](const T* x, T* y) {
                           gemv(&trans, &m, &n, &alpha, a.data(), &a.ld, x, &incx, &beta, y, &incy);
@@ -219,7 +219,7 @@ TYPED_TEST(Level2General, TwoProductsInOneSweep) {
         const auto a = with_gaps(whole_matrix<T>(m, n), m + 1);
         const auto x1 = random_values<T>(n, 4, true);
         const auto y1 = random_values<T>(m, 5, true);
-        const T alpha = T(3);
+        const T alpha = some_factor<T>();
         guarded<T> first(spread(y1, incx));
         const std::string what = std::to_string(m) + "x" + std::to_string(n);
         check_product(op('C', a), alpha, beta, incx, incy, what, [&](const T* x, T* y) {
@@ -255,20 +255,21 @@ TYPED_TEST(Level2General, RankOneUpdate) {
     if ((kind == "") == is_complex<T>) continue;
     const auto ger = entry<blas::ger<T>>(name<T>("x*ger" + kind));
     for (const auto& [m, n] : orders)
-      for (const auto& [incx, incy] : strides) {
-        auto a = with_gaps(whole_matrix<T>(m, n), m + 2);
-        const auto x = random_values<T>(m, 2, true), y = random_values<T>(n, 3, true);
-        const T alpha = T(-2);
-        guarded<T> memory(a.cells);
-        ger(&m, &n, &alpha, spread(x, incx).data(), &incx, spread(y, incy).data(), &incy,
-            memory.data(), &a.ld);
-        for (i64 j = 0; j < n; j++)
-          for (i64 i = 0; i < m; i++) {
-            const T factor = y[std::size_t(j)];
-            a(i, j) += alpha * x[std::size_t(i)] * (kind == "c" ? conj(factor) : factor);
-          }
-        expect_equal(memory, a.cells, kind + std::to_string(m));
-      }
+      for (const auto& [incx, incy] : strides)
+        for (const i64 ld : {m + 2, i64(2048)}) {  // Columns whole pages apart go one by one.
+          auto a = with_gaps(whole_matrix<T>(m, n), ld);
+          const auto x = random_values<T>(m, 2, true), y = random_values<T>(n, 3, true);
+          const T alpha = T(-2);
+          guarded<T> memory(a.cells);
+          ger(&m, &n, &alpha, spread(x, incx).data(), &incx, spread(y, incy).data(), &incy,
+              memory.data(), &a.ld);
+          for (i64 j = 0; j < n; j++)
+            for (i64 i = 0; i < m; i++) {
+              const T factor = y[std::size_t(j)];
+              a(i, j) += alpha * x[std::size_t(i)] * (kind == "c" ? conj(factor) : factor);
+            }
+          expect_equal(memory, a.cells, kind + std::to_string(m));
+        }
   }
 }
 

@@ -9,6 +9,15 @@ namespace qvx::test {
 
 namespace blas = signature::blas;
 
+// A factor that isn't its own conjugate, where there is one.
+template <class T>
+T some_factor() {
+  if constexpr (is_complex<T>)
+    return {3, -1};
+  else
+    return 3;
+}
+
 // What a result with a stride of zero holds: its one element takes the terms of all rows.
 template <class T>
 T total_product(T alpha, const dense<T>& a, const std::vector<T>& x, T y) {

@@ -42,7 +42,7 @@ void check_products(storage kind, i64 width, const std::string& routine) {
           const triangle<T> stored(kind, uplo, n, width);
           const auto a = random_hermitian<T>(n);
           const auto memory = stored.memory(a);
-          const T alpha = T(3);
+          const T alpha = some_factor<T>();
           const auto x = random_values<T>(n, 2, true);
           const auto y = old_values(beta, n);
           const auto source = spread(x, incx);
@@ -280,7 +280,7 @@ TYPED_TEST(Level2Symmetric, PanelTimesVector) {
   using T = TypeParam;
   const auto symv =
       entry<blas::symv_nb<T>>(panel_name(letter<T>, is_complex<T> ? "hemv_nb" : "symv_nb"));
-  const T alpha(3), zero(0), nan = nan_value<T>();
+  const T alpha = some_factor<T>(), zero(0), nan = nan_value<T>();
   for_panels<T>([&](char uplo, const panel<T>& p) {
     const i64 n = p.stored.n;
     const auto a = random_hermitian<T>(n);

@@ -102,7 +102,7 @@ void check_triangle(const routine& which, char transa, char transb, i64 n, i64 k
   const auto a = operand(transa, 1, true, 3),
              b = operand(general ? transb : transa, 2, !general, 1);
   const auto expected = oracle(which, transa, transb, a, b);
-  const auto old = with_gaps(whole_matrix<T>(n, n, 3), n + 2);
+  const auto old = with_gaps(whole_matrix<T>(n, n, 3), k == 0 ? n : n + 2);
 
   const cdouble some = {2, which.hermitian && which.terms == form::rank_k ? 0.0 : 1.0};
   const cdouble other = {-3, which.hermitian ? 0.0 : -2.0};

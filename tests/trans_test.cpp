@@ -172,45 +172,46 @@ TYPED_TEST(Trans, Sums) {
   for (const auto& [rows, columns] : shapes)
     for (const char ordering : orderings)
       for (const char letter_a : letters)
-        for (const char letter_b : letters) {
-          const i64 length = ordering == 'C' ? rows : columns, other = rows + columns - length;
-          const layout a{ordering, (transposes(letter_a) ? other : length) + 1};
-          const layout b{ordering, (transposes(letter_b) ? other : length) + 2};
-          const auto place = [](const layout& x, char letter, i64 i, i64 j) {
-            return std::size_t(transposes(letter) ? x(j, i) : x(i, j));
-          };
-          const auto x = random_values<T>(std::max(a.size(rows, columns), a.size(columns, rows)));
-          const auto y =
-              random_values<T>(std::max(b.size(rows, columns), b.size(columns, rows)), 2);
-          const auto expect = [&](guarded<T>& c, const layout& at, std::vector<T> expected) {
-            for (i64 i = 0; i < rows; i++)
-              for (i64 j = 0; j < columns; j++)
-                expected[std::size_t(at(i, j))] =
-                    alpha * element(letter_a, x[place(a, letter_a, i, j)]) +
-                    beta * element(letter_b, y[place(b, letter_b, i, j)]);
-            SCOPED_TRACE(testing::Message()
-                         << rows << " x " << columns << ' ' << ordering << letter_a << letter_b);
-            this->expect_equal(c, expected);
-          };
-          const layout at{ordering, length + 3};
-          const auto old = random_values<T>(at.size(rows, columns), 3);
-          guarded<T> c(old, 1);
-          omatadd(ordering, letter_a, letter_b, rows, columns, alpha, x.data(), a.ld, beta,
-                  y.data(), b.ld, c.data(), at.ld);
-          ASSERT_NO_FATAL_FAILURE(expect(c, at, old));
-          if (!transposes(letter_a)) {
-            guarded<T> over_a(x);
-            omatadd(ordering, letter_a, letter_b, rows, columns, alpha, over_a.data(), a.ld, beta,
-                    y.data(), b.ld, over_a.data(), a.ld);
-            ASSERT_NO_FATAL_FAILURE(expect(over_a, a, x));
-          }
-          if (!transposes(letter_b)) {
-            guarded<T> over_b(y);
+        for (const char letter_b : letters)
+          for (const i64 gap : {0, 1}) {
+            const i64 length = ordering == 'C' ? rows : columns, other = rows + columns - length;
+            const layout a{ordering, (transposes(letter_a) ? other : length) + gap};
+            const layout b{ordering, (transposes(letter_b) ? other : length) + 2 * gap};
+            const auto place = [](const layout& x, char letter, i64 i, i64 j) {
+              return std::size_t(transposes(letter) ? x(j, i) : x(i, j));
+            };
+            const auto x = random_values<T>(std::max(a.size(rows, columns), a.size(columns, rows)));
+            const auto y =
+                random_values<T>(std::max(b.size(rows, columns), b.size(columns, rows)), 2);
+            const auto expect = [&](guarded<T>& c, const layout& at, std::vector<T> expected) {
+              for (i64 i = 0; i < rows; i++)
+                for (i64 j = 0; j < columns; j++)
+                  expected[std::size_t(at(i, j))] =
+                      alpha * element(letter_a, x[place(a, letter_a, i, j)]) +
+                      beta * element(letter_b, y[place(b, letter_b, i, j)]);
+              SCOPED_TRACE(testing::Message()
+                           << rows << " x " << columns << ' ' << ordering << letter_a << letter_b);
+              this->expect_equal(c, expected);
+            };
+            const layout at{ordering, length + 3};
+            const auto old = random_values<T>(at.size(rows, columns), 3);
+            guarded<T> c(old, 1);
             omatadd(ordering, letter_a, letter_b, rows, columns, alpha, x.data(), a.ld, beta,
-                    over_b.data(), b.ld, over_b.data(), b.ld);
-            ASSERT_NO_FATAL_FAILURE(expect(over_b, b, y));
+                    y.data(), b.ld, c.data(), at.ld);
+            ASSERT_NO_FATAL_FAILURE(expect(c, at, old));
+            if (!transposes(letter_a)) {
+              guarded<T> over_a(x);
+              omatadd(ordering, letter_a, letter_b, rows, columns, alpha, over_a.data(), a.ld, beta,
+                      y.data(), b.ld, over_a.data(), a.ld);
+              ASSERT_NO_FATAL_FAILURE(expect(over_a, a, x));
+            }
+            if (!transposes(letter_b)) {
+              guarded<T> over_b(y);
+              omatadd(ordering, letter_a, letter_b, rows, columns, alpha, x.data(), a.ld, beta,
+                      over_b.data(), b.ld, over_b.data(), b.ld);
+              ASSERT_NO_FATAL_FAILURE(expect(over_b, b, y));
+            }
           }
-        }
 }
 
 // Multiplied by one, a signalling NaN would become a quiet one, and an infinity would spoil the
