@@ -20,6 +20,7 @@ constexpr std::uint64_t worth_keeping = 64 << 10;
 constexpr std::size_t most_kept = 16;
 constexpr std::size_t guard_bytes = 64;
 constexpr unsigned char guard = 0xA5;
+constexpr std::uint64_t guard_before = 0xA5A5A5A5A5A5A5A5;
 
 // Stands directly before each block.
 struct header {
@@ -27,6 +28,7 @@ struct header {
   std::uint64_t capacity;  // bytes behind the header, the guard included
   std::uint64_t bytes;     // what the caller asked for
   std::uint64_t alignment;
+  std::uint64_t before = guard_before;
 };
 
 header& header_of(void* block) {
@@ -87,6 +89,11 @@ void release(void* block) {
   const auto* tail = static_cast<unsigned char*>(block) + h.bytes;
   if (checked && std::any_of(tail, tail + guard_bytes, [](auto byte) { return byte != guard; })) {
     std::fprintf(stderr, "a kernel wrote past the end of a block of %llu bytes\n",
+                 static_cast<unsigned long long>(h.bytes));
+    std::abort();
+  }
+  if (checked && h.before != guard_before) {
+    std::fprintf(stderr, "a kernel wrote before a block of %llu bytes\n",
                  static_cast<unsigned long long>(h.bytes));
     std::abort();
   }

@@ -14,7 +14,7 @@ template <class Kernels>
 class Bsr : public testing::Test {};
 TYPED_TEST_SUITE(Bsr, all_kernels);
 
-constexpr int orders[] = {1, 2, 3, 4, 5, 9, 17};
+constexpr int orders[] = {1, 2, 3, 4, 5, 6, 9, 17};
 constexpr int block_rows = 4;
 
 struct place {
@@ -204,6 +204,7 @@ TYPED_TEST(Bsr, ProductsMatchSingleValues) {
               if (is_complex<T>) test("her", {operation, lower, diagonal}, base, lb, n);
             }
       }
+  for (const int n : {1, 2}) test("gen", {0, 0, 0}, 0, 35, n);  // more rows than go at a time
 }
 
 // Two slices with outputs of their own.
@@ -323,6 +324,7 @@ TYPED_TEST(Bsr, SolvesUndoProducts) {
           for (const I lower : {0, 3})
             for (const I stored : {0, 2}) test(by_columns, base, false, lower, stored, lb, n);
       }
+  for (const I n : {1, 2}) test(true, 0, false, 0, 2, 35, n);  // as for products
 }
 
 // Rows without blocks belong to others, here to the neighbouring columns: only the elements of the
@@ -343,28 +345,33 @@ TYPED_TEST(Bsr, OnlyNamedRowsAreWritten) {
       for (I i = 0; i < lb; i++)
         for (const I row : {i, 3 * lb + i})
           sums[std::size_t(row + j * ld)] = T(10), solved[std::size_t(row + j * ld)] = T(4);
-    for (const I code : {0, 1}) {
-      SCOPED_TRACE("lb " + std::to_string(lb) + " code " + std::to_string(code));
-      const T alpha = 1;
-      auto c = before;
-      entry<signature::bsr::mm<T, I>>(products + "gen")(&code, &mb, &n, &lb, &alpha, values.data(),
-                                                        columns.data(), begin.data(), end.data(),
-                                                        ones.data(), &rows, c.data(), &ld, &shift);
-      EXPECT_EQ(c, sums);
-      c = before;
-      entry<signature::bsr::triangle_mm<T, I>>(products + "sym")(
-          &one, &code, &one, &mb, &n, &lb, &alpha, values.data(), columns.data(), begin.data(),
-          end.data(), ones.data(), &rows, c.data(), &ld, &shift);
-      EXPECT_EQ(c, sums);
-      for (const char* solve : {"bsr_gauss", "bsc_gauss"}) {
+    for (const int refused : {0, 1})  // with memory for the marks of rows, and without
+      for (const I code : {0, 1}) {
+        SCOPED_TRACE("lb " + std::to_string(lb) + " code " + std::to_string(code));
+        const T alpha = 1;
+        auto c = before;
+        core::refuse_requests(refused, 1);
+        entry<signature::bsr::mm<T, I>>(products + "gen")(
+            &code, &mb, &n, &lb, &alpha, values.data(), columns.data(), begin.data(), end.data(),
+            ones.data(), &rows, c.data(), &ld, &shift);
+        EXPECT_EQ(c, sums);
         c = before;
-        entry<signature::bsr::gauss<T, I>>(TypeParam::prefix() + solve)(
-            &code, &one, &mb, &n, &lb, values.data(), columns.data(), begin.data(), end.data(),
-            c.data(), &ld, &shift);
-        EXPECT_EQ(c, solved);
+        core::refuse_requests(refused, 1);
+        entry<signature::bsr::triangle_mm<T, I>>(products + "sym")(
+            &one, &code, &one, &mb, &n, &lb, &alpha, values.data(), columns.data(), begin.data(),
+            end.data(), ones.data(), &rows, c.data(), &ld, &shift);
+        EXPECT_EQ(c, sums);
+        for (const char* solve : {"bsr_gauss", "bsc_gauss"}) {
+          c = before;
+          core::refuse_requests(refused, 1);
+          entry<signature::bsr::gauss<T, I>>(TypeParam::prefix() + solve)(
+              &code, &one, &mb, &n, &lb, values.data(), columns.data(), begin.data(), end.data(),
+              c.data(), &ld, &shift);
+          EXPECT_EQ(c, solved);
+        }
       }
-    }
   }
+  core::refuse_requests(0, 0);
 }
 
 // Where no block counts nothing is added, not even the product of zero and infinity.

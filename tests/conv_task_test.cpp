@@ -340,6 +340,17 @@ TEST_F(ConvTask, RefusedMemory) {
       EXPECT_TRUE(request > 1 || status == -2001) << status;
       EXPECT_EQ(z_, before);
     }
+
+  // Steps go without the copy that makes them faster.
+  const i32 step = 2;
+  conv_task* const steps = task(conv::correlate, conv::direct, {9}, {300}, {150});
+  ASSERT_EQ(edittask(steps, conv::decimation_setting, &step), 0);
+  for (const int request : {1, 2}) {
+    core::refuse_requests(request, 1);
+    EXPECT_EQ(exec(steps, x_.data(), nullptr, y_.data(), nullptr, z_.data(), nullptr), 0);
+    EXPECT_EQ(z_[100], 9);
+  }
+  core::refuse_requests(0, 0);
 }
 
 // With strides of 0 a few values stand for any number of them. No memory holds what has to be made

@@ -34,7 +34,7 @@ TYPED_TEST(Convert, RowsToDiagonals) {
     std::vector<std::pair<i64, i64>> order;
     for (const auto& [offset, count] : population) order.emplace_back(-count, offset);
     std::sort(order.begin(), order.end());
-    indices chosen, given = {0, 30, I(-n - 5), -2, 30, I(n)};
+    indices chosen, given = {0, 30, I(-n), -2, 30, I(n), I(-n - 5)};
     for (const auto& [count, offset] : order) chosen.push_back(I(offset));
 
     for (const auto& [base, other] : this->base_pairs)

@@ -126,8 +126,10 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
       for (I fill = 0; fill < 4; fill++)
         for (const I capacity : {count, I(count - 1)}) {
           guarded<T> values(this->untouched(all.size()));
+          indices kept(std::size_t(n) + 1, base + count);  // all in the first row
+          kept[0] = base;
           guarded<I> columns(this->untouched_indices(all.size())),
-              pointers(this->untouched_indices(std::size_t(n) + 1)), info({77});
+              pointers(fill == 2 ? kept : this->untouched_indices(kept.size())), info({77});
           call<TypeParam, signature::conversion::csrcoo>(
               "qvx_", "csrcoo", job{direction, base, other, 77, capacity, fill}, n, values, columns,
               pointers, count, from_values, from_rows, from_columns, info);
@@ -135,8 +137,7 @@ TYPED_TEST(Convert, CoordinatesBothWays) {
           EXPECT_EQ(info[0], full);
           if (full) continue;
           const csr expected(fill == 2 ? shuffled : direction == 2 ? by_place : by_row, n, base);
-          EXPECT_EQ(this->read(pointers),
-                    fill == 2 ? this->untouched_indices(std::size_t(n) + 1) : expected.pointers);
+          EXPECT_EQ(this->read(pointers), fill == 2 ? kept : expected.pointers);
           EXPECT_EQ(this->read(columns),
                     fill == 1 ? this->untouched_indices(all.size()) : expected.columns);
           EXPECT_EQ(this->read(values), fill == 1 ? this->untouched(all.size()) : expected.values);
@@ -298,6 +299,26 @@ TYPED_TEST(Convert, DenseToRows) {
               }
             }
         }
+    }
+  }
+}
+
+// Columns go by in pieces.
+TYPED_TEST(Convert, LongColumnsToRows) {
+  USE_KIND;
+  const I m = 10000, n = 2, count = m * n;
+  std::vector<T> matrix, values(count);
+  for (I k = 1; k <= count; k++) matrix.push_back(T(real_of<T>(k)));
+  indices columns(count), pointers(m + 1);
+  I info = 77;
+  call<TypeParam, signature::conversion::dnscsr>("qvx_", "dnscsr", job{0, 1, 0, 2, count, 1}, m, n,
+                                                 matrix, m, values, columns, pointers, info);
+  EXPECT_EQ(info, 0);
+  for (I i = 0; i < m; i++) {
+    ASSERT_EQ(pointers[std::size_t(i) + 1], 2 * i + 2);
+    for (I j = 0; j < n; j++) {
+      ASSERT_EQ(columns[std::size_t(2 * i + j)], j);
+      ASSERT_EQ(values[std::size_t(2 * i + j)], matrix[std::size_t(i + j * m)]);
     }
   }
 }

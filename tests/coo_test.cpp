@@ -134,6 +134,16 @@ TYPED_TEST(Coo, ProductsWithDenseMatrices) {
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mmout_par", test), is_complex<T> ? 59 : 27);
 }
 
+// A single column of B that is a vector, and one of C that isn't.
+TEST(CooProducts, OneColumnWithGaps) {
+  const double alpha = 1, beta = 1, values[] = {2, 3}, b[] = {1, 10};
+  const i64 one = 1, n = 2, places[] = {0, 1};
+  double c[] = {5, 6, 7, 8};
+  entry<signature::coo::mmout_par<double, i64>>("qvx_spblas_tq9_dcoo0ng__c__mmout_par")(
+      &one, &one, &n, &n, &alpha, values, places, places, &n, b, &one, c, &n, &beta);
+  EXPECT_EQ(std::vector<double>(c, c + 4), (std::vector<double>{7, 6, 37, 8}));
+}
+
 TYPED_TEST(Coo, GeneralProductByRows) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
@@ -172,7 +182,7 @@ TYPED_TEST(Coo, SolvesUndoProducts) {
   using I = typename TypeParam::I;
   const memory_balance balance;
   const I n = 23, sides = 40, first = 3, last = sides - 1;
-  for (const auto& [refused, seed] : {std::pair{0, 1u}, {1, 1u}, {0, 0u}}) {
+  for (const auto& [refused, seed] : {std::pair{0, 1u}, {1, 1u}, {2, 1u}, {0, 0u}}) {
     const auto given = [&](const word& w) {
       auto entries = triangular_entries<T>(w, n);
       coo_arrays<T, I> a(w, entries, seed);
@@ -188,7 +198,7 @@ TYPED_TEST(Coo, SolvesUndoProducts) {
       const auto& [a, matrix] = given(w);
       const auto x = random_values<T>(n, 8, true);
       guarded<T> y(matrix * x);
-      core::refuse_requests(1, refused);
+      core::refuse_requests(refused, 1);
       entry<signature::coo::svout_seq<T, I>>(name)(&n, nullptr, nullptr, a.values.data(),
                                                    a.rows.data(), a.columns.data(), &a.count,
                                                    nullptr, y.data());
@@ -202,7 +212,7 @@ TYPED_TEST(Coo, SolvesUndoProducts) {
       const auto b = laid_out(w, with_columns(x, first, last, matrix * x));
       const I ld = I(b.ld);
       guarded<T> solved(b.cells);
-      core::refuse_requests(1, refused);
+      core::refuse_requests(refused, 1);
       entry<signature::coo::smout_par<T, I>>(name)(&first, &last, &n, nullptr, nullptr,
                                                    a.values.data(), a.rows.data(), a.columns.data(),
                                                    &a.count, solved.data(), &ld);
@@ -230,6 +240,16 @@ TEST(CooSolves, MissingDiagonal) {
                                                   "__svout_seq")(
         &n, nullptr, nullptr, nullptr, nullptr, nullptr, &none, nullptr, y);
     EXPECT_EQ(y[0], word[2] == 'd' ? 2 : infinity);
+  }
+  // Neither what stands right of it nor another one that is stored twice makes up for it.
+  const double three[] = {8, 1, 2};
+  const i64 rows_of_three[] = {0, 1, 1}, columns[] = {1, 1, 1};
+  for (const i64 stored : {2, 3}) {
+    double y[] = {4, 4};
+    entry<signature::coo::svout_seq<double, i64>>("qvx_spblas_tq9_dcoo0ntlnc__svout_seq")(
+        &n, nullptr, nullptr, three, rows_of_three, columns, &stored, nullptr, y);
+    EXPECT_EQ(y[0], infinity);
+    EXPECT_EQ(y[1], 4 / three[stored - 1]);
   }
   // Quotients stay quotients near the ends of the range.
   const float divisor = float(large[0]);

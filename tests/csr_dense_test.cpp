@@ -105,7 +105,26 @@ TYPED_TEST(CsrDense, ElementsHaveTheSameBitsHoweverTheyAreReached) {
     EXPECT_TRUE(same(result({{1, 1}, {2, 4}, {5, length}}, 4096 / sizeof(T))));
     core::refuse_requests(1, 100);
     EXPECT_TRUE(same(result({{1, length}})));
+    EXPECT_TRUE(same(result({{1, length}}, 4096 / sizeof(T))));
     core::refuse_requests(0, 0);
+  };
+  for_each_kernel<TypeParam>("csr", "mmout_par", test);
+}
+
+// A unit diagonal also meets rows of B that no stored entry names.
+TYPED_TEST(CsrDense, OnesBesideFewEntries) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I m = 5, n = 6;
+  const std::vector<stored_entry<T>> entries = {{1, 3, T(2)}, {3, 1, T(2)}};
+  const auto test = [&](const word& w, const std::string& name) {
+    if (!w.unit()) return;
+    const auto b = whole_matrix<T>(m, n, 5), old = whole_matrix<T>(m, n, 6);
+    const auto before = laid_out(w, old);
+    guarded<T> c(before.cells);
+    run<TypeParam>(w, name, 1, n, m, n, m, T(2), csr_arrays<T, I>(m, entries, w.base()),
+                   laid_out(w, b), c.data(), before.ld, T(1));
+    expect_equal(c, laid_out(w, sum(T(2), meaning_of(w, m, m, entries) * b, T(1), old)).cells);
   };
   for_each_kernel<TypeParam>("csr", "mmout_par", test);
 }

@@ -201,6 +201,9 @@ TYPED_TEST(CsrSparse, TransposedProducts) {
             b.pointers.data(), to.c.values.data(), to.c.indices.data(), to.c.pointers.data(),
             &capacity, &hint, &to.info);
         EXPECT_EQ(hint, std::max(k / window, I(1)));
+        if (to.info > 0) {  // the last row, counted from the beginning of the last window
+          EXPECT_EQ(to.info, k - (hint - 1) * window);
+        }
       };
       with_zeros.push_back(TestFixture::in_all_ways(k, n, true, run_windows));
       EXPECT_EQ(with_zeros.back().count(), counted.c.count());
@@ -242,6 +245,7 @@ TYPED_TEST(CsrSparse, Sums) {
       };
       expect_sum(TestFixture::in_all_ways(m, n, false, run_transposed), a,
                  op(conjugate ? 'C' : 'T', other.meaning()));
+      EXPECT_TRUE(sort < 2 || TestFixture::ascending(other));
     }
   }
 }

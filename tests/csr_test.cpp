@@ -196,7 +196,8 @@ TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
   for_each_kernel<TypeParam>("csr", "smout_par", test);
 }
 
-// The arrays of pointers are independent: rows may lie in any order, and empty ones anywhere.
+// The arrays of pointers are independent: rows may lie in any order, and empty ones anywhere. One
+// that ends before it begins is empty.
 TEST(CsrRows, NeedNotLieInStorageOrder) {
   const i64 n = 200000, each = 5, last = n, first = 1;
   std::vector<double> values(std::size_t(n * each), 1), x(std::size_t(n), 1), y(std::size_t(n), 0);
@@ -205,24 +206,25 @@ TEST(CsrRows, NeedNotLieInStorageOrder) {
   for (i64 r = 0; r < n; r++) begin[std::size_t(r)] = r * each;
   std::shuffle(begin.begin() + 1, begin.end(), std::mt19937(1));
   for (std::size_t r = 0; r < begin.size(); r++) end[r] = begin[r] ? begin[r] + each : 0;
+  end[1] = begin[1] - 1;
   const auto product =
       entry<signature::csr::mvout_par<double, i64>>("qvx_spblas_tq9_dcsr0ng__c__mvout_par");
   const double alpha = 1, beta = 0;
   product(&first, &last, nullptr, &last, &alpha, values.data(), columns.data(), begin.data(),
           end.data(), x.data(), y.data(), &beta);
-  for (std::size_t r = 0; r < y.size(); r++) ASSERT_EQ(y[r], double(end[r] - begin[r])) << r;
+  for (std::size_t r = 0; r < y.size(); r++) ASSERT_EQ(y[r], r < 2 ? 0 : each) << r;
 }
 
 // Private outputs are added from the first to the last, in stretches or not.
 TYPED_TEST(Csr, OutputsAreAddedInOrder) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const I n = 3001, first = 2, last = n - 1, outputs = 4;
+  const I n = 3001, first = 2, last = n - 1, outputs = 5;
   const T large = T(real_of<T>(std::ldexp(1.0, std::numeric_limits<real_of<T>>::digits)));
-  std::vector<T> work(std::size_t(3 * n));
+  std::vector<T> work(std::size_t(4 * n));
   std::fill_n(work.begin(), n, large);
   std::fill_n(work.begin() + n, n, -large);
-  std::fill_n(work.begin() + 2 * n, n, T(1));
+  std::fill_n(work.begin() + 2 * n, 2 * n, T(1));
   guarded<T> y(std::vector<T>(std::size_t(n), T(1)));
   const auto split = entry<signature::csr::split_par<T, I>>(TypeParam::prefix() + "split_par");
   const I one = 1;
@@ -230,8 +232,9 @@ TYPED_TEST(Csr, OutputsAreAddedInOrder) {
   split(&first, &first, &outputs, &n, work.data(), y.data());
   split(&last, &first, &outputs, &n, work.data(), y.data());
   split(&first, &last, &outputs, &n, work.data(), y.data());
-  // 1 + 2^53 - 2^53 + 1: the first 1 is lost.
-  for (I i = 0; i < n; i++) ASSERT_EQ(y[i], T(1)) << i;
+  // 1 + 2^53 - 2^53 + 1 + 1: the first 1 is lost. One row has it all twice.
+  for (I i = 1; i <= n; i++)
+    ASSERT_EQ(y[i - 1], T(i < first || i > last ? 1 : i == first ? 4 : 2)) << i;
 }
 
 template <class I>

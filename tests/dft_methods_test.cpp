@@ -100,6 +100,11 @@ TYPED_TEST(dft_methods, sides_of_long_lines) {
   prime->length_log2 = 16;
   EXPECT_EQ(init(prime.get(), prime.get()), dft::no_split);
   EXPECT_EQ(prime->aux_object, nullptr);
+  transform parts(precision_of<R>, dft::complex_domain,
+                  {.lengths = {65536}, .complex_storage = dft::split});
+  parts->workspace = dft::workspace_avoided;
+  ASSERT_EQ(parts.commit(), 0);
+  EXPECT_EQ(parts->aux_object, nullptr);
 }
 
 // Whatever request is refused, the line is done one way or the other.
@@ -286,6 +291,7 @@ TYPED_TEST(dft_methods, threads_share_single_lines) {
     std::int32_t domain;
     i64 length;
     std::int32_t spectrum = dft::half_spectrum, format = dft::ccs;
+    integers in = {}, out = {};
   };
   const line table[] = {
       {dft::complex_domain, 65536},
@@ -297,6 +303,7 @@ TYPED_TEST(dft_methods, threads_share_single_lines) {
       {dft::real_domain, 20000, dft::packed, dft::perm},
       {dft::real_domain, 20000, dft::packed, dft::pack},
       {dft::real_domain, 20000, dft::half_spectrum, dft::perm},
+      {dft::real_domain, 20000, dft::half_spectrum, dft::ccs, {2, 1}, {1, 1}},
   };
   for (const line& l : table)
     for (const auto placement : {dft::in_place, dft::out_of_place})
@@ -307,6 +314,8 @@ TYPED_TEST(dft_methods, threads_share_single_lines) {
         for (const int threads : {1, 2, 3, 8}) {
           transform d(precision_of<R>, l.domain,
                       {.lengths = {l.length},
+                       .in = l.in,
+                       .out = l.out,
                        .placement = placement,
                        .spectrum = l.spectrum,
                        .format = l.format,

@@ -110,9 +110,14 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
   const I n = 43, sides = 7, first_side = 2, last_side = sides - 1;
   std::vector<I> outside = {0};
   for (I d = n; d < n + 40; d++) outside.insert(outside.begin(), -d), outside.push_back(d);
+  std::vector<I> repeated(81, 0);  // more than the rows take one by one
+  std::fill_n(repeated.begin(), 40, -2), std::fill_n(repeated.end() - 40, 40, 2);
   const auto test = [&](const word& w, const std::string& name, I first, I last) {
-    for (const auto& distances :
-         {std::vector<I>{-30, -5, -1, 0, 2, 31}, {-42, -20, -9, 0, 12, 50}, {0}, outside}) {
+    for (const auto& distances : {std::vector<I>{-30, -5, -1, 0, 2, 31},
+                                  {-42, -20, -9, 0, 12, 50},
+                                  {0},
+                                  outside,
+                                  repeated}) {
       const dia_arrays<T, I> a(w, n, n, distances);
       const auto matrix = meaning_of(w, n, n, a.entries);
       const auto solution = whole_matrix<T>(n, sides, 8);

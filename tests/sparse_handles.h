@@ -104,6 +104,8 @@ struct sample {
       }
       ends.push_back(I(indices.size() + as.base));
       if (as.gaps) {
+        // Where a row without entries lies doesn't matter.
+        if (starts.back() == ends.back()) starts.back() = ends.back() = I(1) << 29;
         indices.push_back(I(1) << 30);
         values.insert(values.end(), std::size_t(as.size * as.size), nan_value<T>());
       }

@@ -226,6 +226,13 @@ TYPED_TEST(SparseSolve, MissingDiagonalBlocks) {
     EXPECT_EQ(real(y[0]), unit ? 2 : std::numeric_limits<real_of<T>>::infinity());
     EXPECT_EQ(real(y[1]), unit ? -3 : -std::numeric_limits<real_of<T>>::infinity());
   }
+  // In a matrix that hasn't been analysed it is the identity.
+  const T values[] = {T(2), T(3)};
+  const I columns[] = {0, 0}, pointers[] = {0, 1, 2};
+  T y[] = {T(4), T(10)};
+  routine_of<signature::sparse::bsr_nt_sv_noopt, T, I>("bsr_nt_sv_noopt")(
+      2, 1, 0, pass<T>(one), values, columns, pointers, pointers + 1, y, y, 50, 0, 'L');
+  EXPECT_EQ(y[1], T(4));
 }
 
 }  // namespace

@@ -100,6 +100,7 @@ TYPED_TEST(SparseVector, BlockProducts) {
         };
         for (const T beta : {T(0), some_scalar<T>()}) {
           const auto before = old_values(beta, n);
+          auto expected = product(alpha, matrix, x, beta, before);
           guarded<T> y(before);
           if (kernel.writes == own_rows) {
             for (int s = 0; s < 3; s++) run(cuts[s], cuts[s + 1], beta, y.data());
@@ -112,6 +113,10 @@ TYPED_TEST(SparseVector, BlockProducts) {
             for (int s = 0; s < 3; s++) {
               for (I i = cuts[s] * order; clears && i < cuts[s + 1] * order; i++)
                 outputs[s][std::size_t(i)] = nan_value<T>();
+              if (!clears && order > 0) {  // what is there already stays
+                outputs[s][std::size_t(cuts[s] * order)] = T(3);
+                expected[std::size_t(cuts[s] * order)] += T(3);
+              }
               run(cuts[s], cuts[s + 1], nan_value<T>(), outputs[s].data());
               addresses.push_back(outputs[s].data());
             }
@@ -119,7 +124,7 @@ TYPED_TEST(SparseVector, BlockProducts) {
               routine_of<signature::sparse::gather_sym_part, T, I>("gather_sym_part")(
                   nullptr, 3, begin, end, addresses.data(), y.data(), pass<T>(beta));
           }
-          expect_equal(y, product(alpha, matrix, x, beta, before));
+          expect_equal(y, expected);
         }
         // A type that the kernel doesn't know leaves everything alone.
         if (!kernel.descr.type) continue;

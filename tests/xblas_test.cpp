@@ -75,6 +75,9 @@ class product {
           << " band " << o_.kl << ' ' << o_.ku << " two " << o_.two << " increments " << o_.incx
           << ' ' << o_.incy << " factors " << o_.alpha << ' ' << o_.beta << " precision "
           << o_.precision;
+    if (o_.beta != 0 || !reads_y) return;
+    poison(y_), call(y_.data());  // Here a zero is a factor like others.
+    EXPECT_NE(y_[0], y_[0]) << " matrix " << o_.matrix << " two " << o_.two;
   }
 
   // After change(options, lda) y must stay as it was.
@@ -220,8 +223,12 @@ TYPED_TEST(Xblas, Band) {
     i64 m, n, kl, ku;
   };
   for (const i32 trans : {111, 112, 113})
-    for (const auto& [m, n, kl, ku] :
-         {band{1, 1, 0, 0}, {9, 4, 0, 0}, {5, 14, 1, 2}, {23, 21, 2, 15}, {40, 17, 19, 3}})
+    for (const auto& [m, n, kl, ku] : {band{1, 1, 0, 0},
+                                       {9, 4, 0, 0},
+                                       {5, 14, 1, 2},
+                                       {23, 21, 2, 15},
+                                       {9, 8, 1, 4},
+                                       {40, 17, 19, 3}})
       this->expect(banded, trans, m, n, kl, ku);
 }
 
@@ -262,6 +269,22 @@ TYPED_TEST(Xblas, SenselessArgumentsLeaveTheResult) {
   expect(hermitian, lower, anywhere);
   product<TypeParam> one({hermitian, lower, 4, 4, 0, 0, false, 1, 1, 3, 2, double_precision});
   one.expect_refusal([](options& o, i64&) { o.code = 120; });
+}
+
+// Without its leading digits a sum shows the steps that made it.
+TEST(XblasExtra, TakesEveryStepOfItsSums) {
+  auto a = random_values<double>(5, 14), x = random_values<double>(5, 15);
+  for (double& value : a) value /= 3;
+  for (double& value : x) value /= 7;
+  const auto multiply = [&](double alpha, double beta, double y) {
+    const i64 n = i64(a.size()), one = 1;
+    const i32 trans = no_transpose, precision = extra;
+    entry<signature::gemv_x<double>>(routine<double>("gemv_x"))(
+        &trans, &one, &n, &alpha, a.data(), &one, x.data(), &one, &beta, &y, &one, &precision);
+    return y;
+  };
+  a.push_back(-multiply(1, 0, 0)), x.push_back(1);
+  EXPECT_EQ(multiply(1 / 3., -1, multiply(1 / 3., 0, 0)), -0x1.8d3e58ebaeba8p-118);
 }
 
 template <class T>
