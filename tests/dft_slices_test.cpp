@@ -331,6 +331,57 @@ TYPED_TEST(slices, of_packed_planes) {
   EXPECT_EQ(parts, whole);
 }
 
+// Planes of reals by name, there and back, and the other ways to their columns.
+TYPED_TEST(slices, of_real_planes) {
+  using R = TypeParam;
+  const std::string c = this->c, r = this->r;
+  const i64 one = 1, row = 8, columns = 2;
+  const auto x = random_values<R>(48);
+  for (const bool packed : {true, false}) {
+    const i64 spectrum_row = packed ? row : row / 2;
+    transform_settings s = {.lengths = {6, 4},
+                            .in = {0, 1, row},
+                            .out = {0, 1, spectrum_row},
+                            .spectrum = packed ? dft::packed : dft::half_spectrum};
+    transform there(precision_of<R>, dft::real_domain, s);
+    std::swap(s.in, s.out);
+    transform back(precision_of<R>, dft::real_domain, s);
+    this->commit(there);
+    this->commit(back);
+    const auto plane = [&](const std::string& name, transform& d, const std::vector<R>& from) {
+      std::vector<R> whole(48), to = whole;
+      d.compute(&d == &there, const_cast<R*>(from.data()), whole.data());
+      const dft_descriptor* const next = d->next_node;
+      EXPECT_EQ(dft_entry<types::real_plane>("x" + name + "dft2d")(
+                    from.data(), to.data(), &one, &next->input_stride, &one, &next->output_stride,
+                    d.get(), this->work()),
+                0);
+      EXPECT_EQ(to, whole) << name;
+      return to;
+    };
+    plane(packed ? c + r : c + c + r, back, plane(packed ? r + c : r + c + c, there, x));
+
+    auto usual = x, other = x;
+    status result = -1;
+    line* const column = complex_line<R>(back->next_node, false);
+    if (packed) {
+      dft_entry<types::columns_in_place>(c + r + "2_r_dft")(
+          usual.data(), &one, &row, &columns, column, back.get(), &result, this->work());
+      dft_entry<types::columns>(c + r + "2_r_out_dft")(x.data(), other.data(), &columns, column,
+                                                       back.get(), &result, this->work());
+    } else {
+      dft_entry<types::lines_in_place>(c + "2_c_dft")(usual.data(), &spectrum_row, &one, &columns,
+                                                      column, back->next_node, &result,
+                                                      this->work());
+      dft_entry<types::columns_in_place>(c + "2_r_dft")(other.data(), &one, &spectrum_row, &columns,
+                                                        column, back.get(), &result, this->work());
+    }
+    EXPECT_EQ(result, 0);
+    EXPECT_EQ(other, usual);
+    EXPECT_NE(other, x);
+  }
+}
+
 // Whoever has no work area passes null. Each routine runs on lengths that need one.
 TYPED_TEST(slices, work_areas_are_optional) {
   using R = TypeParam;
