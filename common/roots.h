@@ -1,4 +1,4 @@
-// Roots of unity, correctly reduced: the angle is brought into the first octant in whole numbers.
+// Roots of unity.
 #pragma once
 
 #include <array>
@@ -8,21 +8,6 @@
 #include "qvx/complex.h"
 
 namespace qvx {
-
-// exp(-2 pi i k / n) for 0 <= k < n, where octant(r) gives the cosine and sine of r / n eighths of
-// a turn.
-template <class Octant>
-constexpr auto reduced_root(i64 k, i64 n, const Octant& octant) {
-  i64 r = 8 * k;
-  const bool upper = r > 4 * n;
-  r = upper ? 8 * n - r : r;
-  const bool left = r > 2 * n;
-  r = left ? 4 * n - r : r;
-  const bool steep = r > n;
-  const auto z = octant(steep ? 2 * n - r : r);
-  const auto re = steep ? z.im : z.re, im = steep ? z.re : z.im;
-  return decltype(octant(r)){left ? -re : re, upper ? im : -im};
-}
 
 // Numbers with 62 bits behind the point.
 namespace fixed_point {
@@ -36,18 +21,31 @@ constexpr cdouble rounded(complex<number> z) {
   return {double(z.re) * 0x1p-62, double(z.im) * 0x1p-62};
 }
 
-// For constants in code: both power series at once.
+// Cosine and sine of r / n eighths of a turn, by both power series at once. The compiler remembers
+// the calls of such a function, and codelets ask for the same few angles again and again.
+constexpr complex<number> octant(i64 r, i64 n) {
+  constexpr unsigned __int128 quarter_pi = 0xC90FDAA22168C235;  // times 2^64
+  const number angle = number(quarter_pi * std::uint64_t(r) / std::uint64_t(n) >> 2);
+  number sums[2] = {}, term = number(1) << 62;
+  for (int i = 0; term; i++) {
+    sums[i % 2] += i % 4 < 2 ? term : -term;
+    term = product(term, angle) / (i + 1);
+  }
+  return {sums[0], sums[1]};
+}
+
+// exp(-2 pi i k / n) for constants in code. The angle is brought into the first octant in whole
+// numbers.
 constexpr complex<number> root(i64 k, i64 n) {
-  return reduced_root(k % n, n, [n](i64 r) {
-    constexpr unsigned __int128 quarter_pi = 0xC90FDAA22168C235;  // times 2^64
-    const number angle = number(quarter_pi * std::uint64_t(r) / std::uint64_t(n) >> 2);
-    number sums[2] = {}, term = number(1) << 62;
-    for (int i = 0; term; i++) {
-      sums[i % 2] += i % 4 < 2 ? term : -term;
-      term = product(term, angle) / (i + 1);
-    }
-    return complex<number>(sums[0], sums[1]);
-  });
+  i64 r = 8 * (k % n);
+  const bool upper = r > 4 * n;
+  r = upper ? 8 * n - r : r;
+  const bool left = r > 2 * n;
+  r = left ? 4 * n - r : r;
+  const bool steep = r > n;
+  const complex<number> z = octant(steep ? 2 * n - r : r, n);
+  const number re = steep ? z.im : z.re, im = steep ? z.re : z.im;
+  return {left ? -re : re, upper ? im : -im};
 }
 
 }  // namespace fixed_point
