@@ -12,13 +12,19 @@ namespace qvx {
 template <int Value>
 using constant = std::integral_constant<int, Value>;
 
-// body(constant<0>), body(constant<1>), ...
-template <int Count, class Body>
-QVX_INLINE inline void unroll(Body&& body) {
-  [&]<int... I>(std::integer_sequence<int, I...>) QVX_INLINE {
+template <class Steps>
+struct each_step;
+template <int... I>
+struct each_step<std::integer_sequence<int, I...>> {
+  template <class Body>
+  QVX_INLINE void operator()(Body&& body) const {
     (body(constant<I>{}), ...);
   }
-  (std::make_integer_sequence<int, Count>{});
-}
+};
+
+// unroll<Count>(body) is body(constant<0>), body(constant<1>), ... As a function it would need a
+// second one for the steps, and long code would take an eighth more time to compile.
+template <int Count>
+inline constexpr each_step<std::make_integer_sequence<int, Count>> unroll;
 
 }  // namespace qvx
