@@ -19,4 +19,9 @@ inline i64 cached_at(i64 distance) {
   return 8 << (12 - std::min(std::countr_zero(std::uint64_t(distance)), 12));
 }
 
+// Whether values so many bytes apart have the fewest places there.
+inline bool are_pages_apart(i64 distance) {
+  return distance % 4096 == 0;
+}
+
 }  // namespace qvx

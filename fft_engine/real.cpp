@@ -2,6 +2,7 @@
 // whose imaginary parts are zero.
 #include <algorithm>
 
+#include "common/cache.h"
 #include "fft_engine/kernels/real_codelets.h"
 #include "fft_engine/kernels/real_column_codelets.h"
 #include "fft_engine/real_columns.h"
@@ -113,8 +114,9 @@ bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<cons
   }
   const auto codelet = real_codelet_of<R>(spec.length, forward);
   if (!codelet) return false;
-  const auto pages = [](i64 distance) { return distance * i64(sizeof(R)) % 4096 == 0; };
-  if (count > 40 && spec.length <= 6 && (pages(from.distance) || pages(to.distance)))
+  constexpr i64 size = sizeof(R);
+  if (count > 40 && spec.length <= 6 &&
+      (are_pages_apart(from.distance * size) || are_pages_apart(to.distance * size)))
     // As for complex lines (codelets_code.h), a call for each keeps them in the cache.
     for (i64 t = 0; t < count; t++)
       codelet(from.first + t * from.distance, 0, to.first + t * to.distance, 0, 1, perm, scale);

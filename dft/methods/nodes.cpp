@@ -93,7 +93,7 @@ std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   const bool columns = node->flags & side_of_line || (!alone && !in_rows && lines >= width<R>);
   // Rows whole pages apart drive each other out of the first cache.
   const dft_descriptor* const next = node->next_node;
-  const auto pages = [](i64 step) { return step * i64(sizeof(complex<R>)) % 4096 == 0; };
+  const auto pages = [](i64 step) { return are_pages_apart(step * i64(sizeof(complex<R>))); };
   const bool rows = lines >= 2 * width<R> &&
                     !pages(next ? next->input_stride : node->input_distance) &&
                     !pages(next ? next->output_stride : node->output_distance);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "common/cache.h"
 #include "fft_engine/kernels/codelets.h"
 #include "fft_engine/kernels/complex_pack.h"
 #include "fft_engine/kernels/legs.h"
@@ -64,11 +65,6 @@ __attribute__((noinline)) void run_one_by_one(codelet<R>* run, const R* from, i6
     run(from, stride, distance, to, to_stride, to_distance, std::min(count, lines), forward, scale);
 }
 
-template <class R>
-bool are_pages_apart(i64 distance) {
-  return distance * i64(sizeof(R)) % 4096 == 0;
-}
-
 template <int N, class R>
 void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance,
                  i64 count, bool forward, R scale) {
@@ -80,7 +76,9 @@ void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, 
       return run(from, stride, to, to_stride, count, forward, scale);
     }
   const auto run = scaled ? run_codelet<N, true, false, R> : run_codelet<N, !usual, false, R>;
-  if (N <= 5 && count > 16 && (are_pages_apart<R>(distance) || are_pages_apart<R>(to_distance)))
+  constexpr i64 size = sizeof(R);
+  if (N <= 5 && count > 16 &&
+      (are_pages_apart(distance * size) || are_pages_apart(to_distance * size)))
     return run_one_by_one(run, from, stride, distance, to, to_stride, to_distance, count, forward,
                           scale);
   run(from, stride, distance, to, to_stride, to_distance, count, forward, scale);
