@@ -5,7 +5,7 @@
 
 #include "common/roots.h"
 #include "fft_engine/complex_lines.h"
-#include "fft_engine/kernels/real_column_codelets.h"
+#include "fft_engine/kernels/real_line_codelets.h"
 
 namespace qvx {
 

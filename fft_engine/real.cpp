@@ -4,7 +4,7 @@
 
 #include "common/cache.h"
 #include "fft_engine/kernels/real_codelets.h"
-#include "fft_engine/kernels/real_column_codelets.h"
+#include "fft_engine/kernels/real_line_codelets.h"
 #include "fft_engine/real_columns.h"
 #include "fft_engine/recombine.h"
 
@@ -107,9 +107,9 @@ bool run_codelet(const fft_dft_spec<R>& spec, bool forward, const fft_reals<cons
                  const fft_reals<R>& to, i64 count, fft_layout layout, R scale) {
   const bool perm = layout != fft_layout::ccs;
   if (!are_alone(from, to) && spec.rows_side_by_side) {
-    real_column_codelet_of<R>(spec.length, forward)(from.first, forward ? 1 : 2, from.distance,
-                                                    to.first, forward ? 2 : 1, to.distance, count,
-                                                    perm, scale);
+    real_line_codelet_of<R>(spec.length, forward)(from.first, forward ? 1 : 2, from.distance,
+                                                  to.first, forward ? 2 : 1, to.distance, count,
+                                                  perm, scale);
     return true;
   }
   const auto codelet = real_codelet_of<R>(spec.length, forward);
@@ -208,7 +208,7 @@ template <class R>
 bool fft_dft_fwd_half(const fft_dft_spec<R>& spec, fft_reals<const std::type_identity_t<R>> source,
                       fft_lines<std::type_identity_t<R>> spectrum, i64 count,
                       std::type_identity_t<R> scale, void* work) {
-  const auto codelet = real_column_codelet_of<R>(spec.length, true);
+  const auto codelet = real_line_codelet_of<R>(spec.length, true);
   if (!lie_ready<R>(spec, true, codelet, source, spectrum)) return false;
   if (codelet)
     codelet(source.first, source.stride, source.distance, spectrum.re, spectrum.stride,
@@ -226,7 +226,7 @@ bool fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
                       fft_reals<std::type_identity_t<R>> destination, i64 count,
                       std::type_identity_t<R> scale, void* work) {
-  const auto codelet = real_column_codelet_of<R>(spec.length, false);
+  const auto codelet = real_line_codelet_of<R>(spec.length, false);
   if (!lie_ready<R>(spec, false, codelet, destination, spectrum)) return false;
   if (codelet)
     codelet(spectrum.re, spectrum.stride, spectrum.distance, destination.first, destination.stride,

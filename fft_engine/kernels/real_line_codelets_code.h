@@ -7,7 +7,7 @@
 #include "fft_engine/kernels/complex_pack.h"
 #include "fft_engine/kernels/legs.h"
 #include "fft_engine/kernels/planar.h"
-#include "fft_engine/kernels/real_column_codelets.h"
+#include "fft_engine/kernels/real_line_codelets.h"
 #include "fft_engine/kernels/small_dft.h"
 
 namespace qvx::fft {
@@ -167,7 +167,7 @@ void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, 
 }
 
 template <class R, bool Forward, int N>
-constexpr real_column_codelet<R>* codelet_or_null() {
+constexpr real_line_codelet<R>* codelet_or_null() {
   constexpr bool usual = N <= 32 || N % 4 == 0 || N % 10 == 0;
   if constexpr (N > 0 && usual && has_harmonics(N))
     return &run_codelet<N, Forward, R>;
@@ -179,12 +179,12 @@ template <class R, bool Forward>
 constexpr auto codelets = []<int... N>(std::integer_sequence<int, N...>) {
   return std::array{codelet_or_null<R, Forward, N>()...};
 }
-(std::make_integer_sequence<int, longest_real_column_codelet + 1>{});
+(std::make_integer_sequence<int, longest_real_line_codelet + 1>{});
 
 }  // namespace
 
 template <class R, bool Forward>
-const std::array<real_column_codelet<R>*, longest_real_column_codelet + 1>
-    real_column_codelets<R, Forward>::list = codelets<R, Forward>;
+const std::array<real_line_codelet<R>*, longest_real_line_codelet + 1>
+    real_line_codelets<R, Forward>::list = codelets<R, Forward>;
 
 }  // namespace qvx::fft

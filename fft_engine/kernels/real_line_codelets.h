@@ -1,4 +1,5 @@
-// Whole real transforms of several lines side by side: a register holds the same value of each.
+// Whole real transforms of lines wherever they lie, several side by side: a register holds the same
+// value of each. Neighbouring values alone have real_codelets.h.
 #pragma once
 
 #include <array>
@@ -7,27 +8,27 @@
 
 namespace qvx::fft {
 
-inline constexpr int longest_real_column_codelet = 64;
+inline constexpr int longest_real_line_codelet = 64;
 
 // Lines of reals anywhere, and their half spectra or packed ones (`perm`), whose values have both
 // parts side by side. Steps count reals. Source and destination are the same lines or don't
 // overlap. A result has the same bits however many lines a call brings.
 template <class R>
-using real_column_codelet = void(const R* from, i64 stride, i64 distance, R* to, i64 to_stride,
-                                 i64 to_distance, i64 count, bool perm, R scale);
+using real_line_codelet = void(const R* from, i64 stride, i64 distance, R* to, i64 to_stride,
+                               i64 to_distance, i64 count, bool perm, R scale);
 
 // By length.
 template <class R, bool Forward>
-struct real_column_codelets {
-  static const std::array<real_column_codelet<R>*, longest_real_column_codelet + 1> list;
+struct real_line_codelets {
+  static const std::array<real_line_codelet<R>*, longest_real_line_codelet + 1> list;
 };
 
 // For lines of this length, or null.
 template <class R>
-real_column_codelet<R>* real_column_codelet_of(i64 length, bool forward) {
-  if (length > longest_real_column_codelet) return nullptr;
-  return (forward ? real_column_codelets<R, true>::list
-                  : real_column_codelets<R, false>::list)[std::size_t(length)];
+real_line_codelet<R>* real_line_codelet_of(i64 length, bool forward) {
+  if (length > longest_real_line_codelet) return nullptr;
+  return (forward ? real_line_codelets<R, true>::list
+                  : real_line_codelets<R, false>::list)[std::size_t(length)];
 }
 
 // Whether rows gain by it. Those of up to 4 reals and large primes have faster codelets of their

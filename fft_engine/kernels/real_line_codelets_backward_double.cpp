@@ -1,0 +1,3 @@
+#include "fft_engine/kernels/real_line_codelets_code.h"
+
+template struct qvx::fft::real_line_codelets<double, false>;
