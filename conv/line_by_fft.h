@@ -21,9 +21,9 @@ class line_transform {
 
   explicit operator bool() const { return bool(work_); }
 
-  void forward(W* x) const { run(x, false, 1); }
+  void forward(W* x) const { run(x, true, 1); }
   // Also divides by the length.
-  void backward(W* x) const { run(x, true, 1 / real_of<W>(length_)); }
+  void backward(W* x) const { run(x, false, 1 / real_of<W>(length_)); }
 
   // The length is even, so a real spectrum begins with two reals.
   void multiply(const W* x, W* y) const {
@@ -37,13 +37,13 @@ class line_transform {
   }
 
  private:
-  void run(W* x, bool backward, real_of<W> scale) const {
+  void run(W* x, bool forward, real_of<W> scale) const {
     if constexpr (is_complex<W>) {
-      fft_dft_row(*spec_, x, x, backward, scale, work_.get());
+      fft_dft_row(*spec_, x, x, forward, scale, work_.get());
     } else {
       const fft_reals<W> row = {x, 1, 0};
-      (backward ? fft_dft_bwd_r<W> : fft_dft_fwd_r<W>)(*spec_, row, row, 1, fft_layout::perm, scale,
-                                                       work_.get());
+      (forward ? fft_dft_fwd_r<W> : fft_dft_bwd_r<W>)(*spec_, row, row, 1, fft_layout::perm, scale,
+                                                      work_.get());
     }
   }
 

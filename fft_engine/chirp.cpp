@@ -25,22 +25,22 @@ bool chirp_transform<R>::init(i64 length) {
     square += 2 * k + 1;
     if (square >= 2 * length_) square -= 2 * length_;
   }
-  row_.run(kernel, kernel, false, 1 / R(size_), work.get());
+  row_.run(kernel, kernel, true, 1 / R(size_), work.get());
   return true;
 }
 
 // Backward transforms are the conjugates of forward transforms of conjugates.
 template <class R>
-void chirp_transform<R>::run(const complex<R>* from, complex<R>* to, bool backward, R scale,
+void chirp_transform<R>::run(const complex<R>* from, complex<R>* to, bool forward, R scale,
                              complex<R>* work) const {
   complex<R>* const product = work;
   complex<R>* const rest = work + size_;
-  multiply(from, chirp_.get(), product, length_, backward);
+  multiply(from, chirp_.get(), product, length_, !forward);
   std::fill(product + length_, product + size_, complex<R>(0));
-  row_.run(product, product, false, 1, rest);
+  row_.run(product, product, true, 1, rest);
   multiply(product, transformed_.get(), product, size_);
-  row_.run(product, product, true, scale, rest);
-  multiply(product, chirp_.get(), to, length_, false, backward);
+  row_.run(product, product, false, scale, rest);
+  multiply(product, chirp_.get(), to, length_, false, !forward);
 }
 
 template class chirp_transform<float>;

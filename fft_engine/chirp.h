@@ -14,7 +14,7 @@ class chirp_transform {
   // False when there was no memory.
   bool init(i64 length);
 
-  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const;
+  void run(const complex<R>* from, complex<R>* to, bool forward, R scale, complex<R>* work) const;
   // Complex values of work memory.
   i64 work_size() const { return size_ + row_.work_size(); }
 

@@ -19,10 +19,10 @@ struct ends {
   pack<R> sign;    // sign bits of the imaginary parts
   pack<R> re, im;  // factors of the results
 
-  ends(bool backward, R scale)
-      : sign(backward ? -pack<R>{} : pack<R>{}),
+  ends(bool forward, R scale)
+      : sign(forward ? pack<R>{} : -pack<R>{}),
         re(pack<R>{} + scale),
-        im(pack<R>{} + (backward ? -scale : scale)) {}
+        im(pack<R>{} + (forward ? scale : -scale)) {}
 };
 
 // Rows of vectors of values. Planar and interleaved vectors take the same space.

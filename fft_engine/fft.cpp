@@ -52,14 +52,14 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
 
 // A line in natural order.
 template <class R>
-void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool backward,
+void transform(const fft_dft_spec<R>& spec, const complex<R>* from, complex<R>* to, bool forward,
                R scale, void* work) {
   if (has_row_codelet<R>(spec.served))
-    run_row_codelet(spec.served, from, 1, to, 1, !backward, scale);
+    run_row_codelet(spec.served, from, 1, to, 1, forward, scale);
   else if (spec.row)
-    spec.row.run(from, to, backward, scale, aligned<complex<R>>(work));
+    spec.row.run(from, to, forward, scale, aligned<complex<R>>(work));
   else
-    spec.chirp.run(from, to, backward, scale, aligned<complex<R>>(work));
+    spec.chirp.run(from, to, forward, scale, aligned<complex<R>>(work));
 }
 
 template <class R>
@@ -74,9 +74,9 @@ i64 line_size(const fft_dft_spec<R>& spec) {
 // Transforms vectors of neighbouring columns, `row` values from one value of a column to the next.
 template <class R>
 void transform_vectors(const fft_dft_spec<R>& spec, const complex<R>* from, i64 row, complex<R>* to,
-                       i64 to_row, i64 vectors, bool backward, R scale, planar<R>* work) {
+                       i64 to_row, i64 vectors, bool forward, R scale, planar<R>* work) {
   constexpr i64 most = column_transform<R>::most_vectors, value = sizeof(complex<R>);
-  const ends<R> ends(backward, scale);
+  const ends<R> ends(forward, scale);
   char* in = const_cast<char*>(reinterpret_cast<const char*>(from));
   const matrix source{in, row * value, form::interleaved};
   const matrix destination{reinterpret_cast<char*>(to), to_row * value, form::interleaved};
@@ -89,7 +89,7 @@ void transform_vectors(const fft_dft_spec<R>& spec, const complex<R>* from, i64 
 // ones before are done.
 template <class R>
 void transform_rows(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
-                    const fft_lines<R>& to, i64 count, bool backward, R scale, void* work) {
+                    const fft_lines<R>& to, i64 count, bool forward, R scale, void* work) {
   const i64 bytes = spec.served * i64(sizeof(complex<R>));
   const bool ahead = from.re != to.re && bytes <= 1 << 15 && count * bytes > 1 << 23;
   for (i64 t = 0; t < count; t++) {
@@ -100,13 +100,13 @@ void transform_rows(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
       _mm_prefetch(reinterpret_cast<const char*>(destination + to.distance) + i, _MM_HINT_T0);
     }
     fft_dft_row(spec, reinterpret_cast<const complex<R>*>(source),
-                reinterpret_cast<complex<R>*>(destination), backward, scale, work);
+                reinterpret_cast<complex<R>*>(destination), forward, scale, work);
   }
 }
 
 template <class R>
 void transform_columns(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
-                       const fft_lines<R>& to, i64 count, bool backward, R scale, void* work) {
+                       const fft_lines<R>& to, i64 count, bool forward, R scale, void* work) {
   const i64 n = spec.served, row = from.stride / 2, to_row = to.stride / 2;
   const auto* source = reinterpret_cast<const complex<R>*>(from.re);
   auto* destination = reinterpret_cast<complex<R>*>(to.re);
@@ -115,12 +115,12 @@ void transform_columns(const fft_dft_spec<R>& spec, const fft_lines<const R>& fr
   auto* const rest = aligned<planar<R>>(work);
   auto* const block = reinterpret_cast<complex<R>*>(rest + spec.columns.work_size());
   const i64 full = count / lanes * lanes;
-  transform_vectors(spec, source, row, destination, to_row, full / lanes, backward, scale, rest);
+  transform_vectors(spec, source, row, destination, to_row, full / lanes, forward, scale, rest);
   if (full == count) return;
   for (i64 i = 0; i < n; i++)
     for (i64 t = 0; t < lanes; t++)
       block[i * lanes + t] = source[i * row + std::min(full + t, count - 1)];
-  transform_vectors(spec, block, lanes, block, lanes, 1, backward, scale, rest);
+  transform_vectors(spec, block, lanes, block, lanes, 1, forward, scale, rest);
   for (i64 i = 0; i < n; i++)
     std::copy_n(block + i * lanes, count - full, destination + i * to_row + full);
 }
@@ -133,13 +133,13 @@ bool fft::transform_long_lines(const fft_dft_spec<R>& spec, const fft_lines<cons
                                void* work) {
   const auto* const strided = spec.row.strided();
   if (are_rows(from) && are_rows(to))
-    transform_rows(spec, from, to, count, !forward, scale, work);
+    transform_rows(spec, from, to, count, forward, scale, work);
   else if (spec.columns && are_columns(from) && are_columns(to))
-    transform_columns(spec, from, to, count, !forward, scale, work);
+    transform_columns(spec, from, to, count, forward, scale, work);
   else if (strided && are_alone(from, to) && is_interleaved(from) && is_interleaved(to) &&
            !spec.crowded[forward])
     strided->run(reinterpret_cast<const complex<R>*>(from.re), from.stride / 2,
-                 reinterpret_cast<complex<R>*>(to.re), to.stride / 2, !forward, scale,
+                 reinterpret_cast<complex<R>*>(to.re), to.stride / 2, forward, scale,
                  aligned<complex<R>>(work));
   else
     return false;
@@ -190,18 +190,18 @@ i64 fft_dft_spec_line_size(const fft_dft_spec<R>& spec) {
 
 template <class R>
 void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
-                 complex<std::type_identity_t<R>>* destination, bool backward,
+                 complex<std::type_identity_t<R>>* destination, bool forward,
                  std::type_identity_t<R> scale, void* work) {
-  if (!spec.digits) return transform(spec, source, destination, backward, scale, work);
+  if (!spec.digits) return transform(spec, source, destination, forward, scale, work);
   const i64 n = spec.length;
   auto* const ordered = aligned<complex<R>>(work);
   void* const rest = ordered + padded(n);
-  if (backward) {
-    spec.digits.each(n, [&](auto at, auto frequency) { ordered[frequency] = source[at]; });
-    transform(spec, ordered, destination, backward, scale, rest);
-  } else {
-    transform(spec, source, ordered, backward, scale, rest);
+  if (forward) {
+    transform(spec, source, ordered, forward, scale, rest);
     spec.digits.each(n, [&](auto at, auto frequency) { destination[at] = ordered[frequency]; });
+  } else {
+    spec.digits.each(n, [&](auto at, auto frequency) { ordered[frequency] = source[at]; });
+    transform(spec, ordered, destination, forward, scale, rest);
   }
 }
 

@@ -3,7 +3,7 @@
 //   fft_dft_spec<double>* spec;
 //   if (fft_dft_spec_init(&spec, fft_kind::complex, 360) != fft_status::done) ...
 //   buffer<char> work(fft_dft_spec_buffer_size(*spec));
-//   fft_dft_row(*spec, x, y, false, 1.0, work.get());
+//   fft_dft_row(*spec, x, y, true, 1.0, work.get());
 //   fft_dft_spec_free(spec);
 //
 // Forward: y[k] = scale * sum over n of x[n] exp(-2 pi i n k / N); backward: exp(+2 pi i n k / N).
@@ -102,7 +102,7 @@ bool are_alone(const From& from, const To& to) {
 // wherever they lie, are done by fft_dft_lines in complex_lines.h.
 template <class R>
 void fft_dft_row(const fft_dft_spec<R>& spec, const complex<std::type_identity_t<R>>* source,
-                 complex<std::type_identity_t<R>>* destination, bool backward,
+                 complex<std::type_identity_t<R>>* destination, bool forward,
                  std::type_identity_t<R> scale, void* work);
 
 // The same of reals.

@@ -44,11 +44,11 @@ i64 rows_at_once(const fft_dft_spec<R>& spec, i64 count) {
 // The complex transforms of rows of pairs. One that is alone has a shorter way.
 template <class R>
 void transform_pairs(const fft_dft_spec<R>& spec, const fft_reals<const R>& from,
-                     const fft_reals<R>& to, i64 count, bool backward, R scale, void* work) {
+                     const fft_reals<R>& to, i64 count, bool forward, R scale, void* work) {
   if (are_alone(from, to))
     return fft_dft_row(spec, reinterpret_cast<const complex<R>*>(from.first),
-                       reinterpret_cast<complex<R>*>(to.first), backward, scale, work);
-  fft_dft_lines(spec, pairs(from), pairs(to), count, !backward, scale, work);
+                       reinterpret_cast<complex<R>*>(to.first), forward, scale, work);
+  fft_dft_lines(spec, pairs(from), pairs(to), count, forward, scale, work);
 }
 
 // From pairs of reals to the spectrum of 2 h of them, and back.
@@ -79,7 +79,7 @@ void odd_to_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int part
   const i64 n = spec.length;
   auto* const z = static_cast<complex<R>*>(work);
   std::copy_n(from, n, z);
-  fft_dft_row(spec, z, z, false, scale, z + n);
+  fft_dft_row(spec, z, z, true, scale, z + n);
   to[0] = z[0].re;
   if (parts == 2) to[1] = 0;
   std::copy_n(&z[1].re, n - 1, to + parts);
@@ -96,7 +96,7 @@ void odd_from_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int pa
     z[k] = {from[0], from[1]};
     z[n - k] = {from[0], -from[1]};
   }
-  fft_dft_row(spec, z, z, true, scale, z + n);
+  fft_dft_row(spec, z, z, false, scale, z + n);
   for (i64 i = 0; i < n; i++) to[i] = z[i].re;
 }
 
@@ -163,7 +163,7 @@ void fft_dft_fwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
   }
   in_turn(source, spectrum, count, rows_at_once(spec, count),
           [&](const fft_reals<const R>& x, const fft_reals<R>& y, i64 now) {
-            transform_pairs<R>(spec, x, y, now, false, scale / 2, work);
+            transform_pairs<R>(spec, x, y, now, true, scale / 2, work);
             for (i64 t = 0; t < now; t++)
               to_spectrum(reinterpret_cast<complex<R>*>(y.first + t * y.distance), spec.length / 2,
                           spec.real_twiddles.get(), layout);
@@ -200,7 +200,7 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
               from_spectrum(x.first + t * x.distance,
                             reinterpret_cast<complex<R>*>(y.first + t * y.distance),
                             spec.length / 2, spec.real_twiddles.get(), layout);
-            transform_pairs<R>(spec, y, y, now, true, scale, work);
+            transform_pairs<R>(spec, y, y, now, false, scale, work);
           });
 }
 

@@ -95,7 +95,7 @@ i64 row_transform<R>::work_size() const {
 }
 
 template <class R>
-void row_transform<R>::run_stages(const complex<R>* from, complex<R>* to, bool backward, R scale,
+void row_transform<R>::run_stages(const complex<R>* from, complex<R>* to, bool forward, R scale,
                                   complex<R>* work) const {
   // Results of the stages alternate between two arrays and end in the work memory.
   complex<R>* const other = from == to ? work + length_ : to;
@@ -103,20 +103,20 @@ void row_transform<R>::run_stages(const complex<R>* from, complex<R>* to, bool b
   for (int i = 0; i < count_; i++) {
     const stage& s = stage_[i];
     complex<R>* const next = (count_ - i) % 2 ? work : other;
-    s.run[backward](from, next, done, s.rest, s.twiddles);
+    s.run[forward](from, next, done, s.rest, s.twiddles);
     done *= s.factor;
     from = next;
   }
   if (in_columns())
-    run_columns(to, backward, scale, work);
+    run_columns(to, forward, scale, work);
   else
-    codelet_of<R>(last_)(&from->re, 2 * done, 2, &to->re, 2 * done, 2, done, !backward, scale);
+    codelet_of<R>(last_)(&from->re, 2 * done, 2, &to->re, 2 * done, 2, done, forward, scale);
 }
 
 template <class R>
-void row_transform<R>::run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const {
+void row_transform<R>::run_columns(complex<R>* to, bool forward, R scale, complex<R>* work) const {
   const int count = stage_[0].factor;
-  const ends<R> ends(backward, scale);
+  const ends<R> ends(forward, scale);
   const i64 row = count * sizeof(complex<R>);
   auto* const rest = reinterpret_cast<planar<R>*>(work + (length_ + 7) / 8 * 8);
   const auto transform = [&](int column, i64 vectors) {

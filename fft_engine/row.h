@@ -21,11 +21,11 @@ class row_transform {
   // For values of any stride; null if the length isn't done in two steps.
   const two_step_row<R>* strided() const { return two_steps_ ? &two_steps_ : nullptr; }
 
-  void run(const complex<R>* from, complex<R>* to, bool backward, R scale, complex<R>* work) const {
+  void run(const complex<R>* from, complex<R>* to, bool forward, R scale, complex<R>* work) const {
     if (two_steps_)
-      two_steps_.run(from, 1, to, 1, backward, scale, work);
+      two_steps_.run(from, 1, to, 1, forward, scale, work);
     else
-      run_stages(from, to, backward, scale, work);
+      run_stages(from, to, forward, scale, work);
   }
   // Complex values of work memory.
   i64 work_size() const;
@@ -39,10 +39,10 @@ class row_transform {
   };
 
   bool init_stages(const factor_list& factors);
-  void run_stages(const complex<R>* from, complex<R>* to, bool backward, R scale,
+  void run_stages(const complex<R>* from, complex<R>* to, bool forward, R scale,
                   complex<R>* work) const;
   bool in_columns() const { return bool(columns_); }
-  void run_columns(complex<R>* to, bool backward, R scale, complex<R>* work) const;
+  void run_columns(complex<R>* to, bool forward, R scale, complex<R>* work) const;
 
   i64 length_ = 0;
   two_step_row<R> two_steps_;

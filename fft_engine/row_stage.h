@@ -19,6 +19,6 @@ using row_stage = void(const complex<R>* from, complex<R>* to, i64 done, i64 res
 
 // The first stage or a later one.
 template <class R>
-row_stage<R>* row_stage_of(bool first, int factor, bool backward);
+row_stage<R>* row_stage_of(bool first, int factor, bool forward);
 
 }  // namespace qvx::fft

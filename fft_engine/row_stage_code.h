@@ -12,23 +12,23 @@
 namespace qvx::fft {
 
 // Backward stages have their results in opposite order and turn the other way.
-template <int Factor, bool Backward>
+template <int Factor, bool Forward>
 struct row_results {
-  static constexpr int index(int k) { return Backward ? (Factor - k) % Factor : k; }
+  static constexpr int index(int k) { return Forward ? k : (Factor - k) % Factor; }
 
   template <int K, class R>
   QVX_INLINE static pack<R> turned(complex_pack<R> x, const factor<complex<R>>* twiddles) {
     if constexpr (K == 0) return x.z;
     const factor<complex<R>>& w = twiddles[K - 1];
     const pack<R> straight = x.z * w.straight, crossed = exchanged(x.z) * w.crossed;
-    return Backward ? straight - crossed : straight + crossed;
+    return Forward ? straight + crossed : straight - crossed;
   }
 };
 
-template <int Factor, bool Backward, class R>
+template <int Factor, bool Forward, class R>
 void run_first_stage(const complex<R>* from, complex<R>* to, i64, i64 rest,
                      const factor<complex<R>>* twiddles) {
-  using results = row_results<Factor, Backward>;
+  using results = row_results<Factor, Forward>;
   legs<Factor> leg(rest * sizeof(complex<R>));
   overlapping_packs<R>(rest, [&](i64 i) QVX_INLINE {
     const auto in = leg.from(from + i);
@@ -43,10 +43,10 @@ void run_first_stage(const complex<R>* from, complex<R>* to, i64, i64 rest,
   });
 }
 
-template <int Factor, bool Backward, class R>
+template <int Factor, bool Forward, class R>
 void run_next_stage(const complex<R>* from, complex<R>* to, i64 done, i64 rest,
                     const factor<complex<R>>* twiddles) {
-  using results = row_results<Factor, Backward>;
+  using results = row_results<Factor, Forward>;
   const i64 leg = done * sizeof(complex<R>);
   legs<Factor> from_leg(rest * leg), to_leg(leg);
   for (i64 i = 0; i < rest; i++) {
@@ -66,7 +66,7 @@ void run_next_stage(const complex<R>* from, complex<R>* to, i64 done, i64 rest,
   }
 }
 
-// Later stages and first ones, forward and backward.
+// Later stages and first ones, backward and forward.
 template <int Factor, class R>
 constexpr std::array<row_stage<R>*, 4> row_stages() {
   if constexpr (!has_stage(Factor))
@@ -77,12 +77,12 @@ constexpr std::array<row_stage<R>*, 4> row_stages() {
 }
 
 template <class R>
-row_stage<R>* row_stage_of(bool first, int factor, bool backward) {
+row_stage<R>* row_stage_of(bool first, int factor, bool forward) {
   static constexpr auto routines = []<int... I>(std::integer_sequence<int, I...>) {
     return std::array{row_stages<I, R>()...};
   }
   (std::make_integer_sequence<int, largest_row_factor + 1>{});
-  return routines[std::size_t(factor)][std::size_t(2 * first + backward)];
+  return routines[std::size_t(factor)][std::size_t(2 * first + forward)];
 }
 
 }  // namespace qvx::fft

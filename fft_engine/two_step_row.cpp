@@ -26,11 +26,11 @@ constexpr int first_negative(int factor) {
 
 // Transforms the values i, i + rest, i + 2 rest, ... and leaves the results of each i in a row.
 template <int Factor, bool Neighbours, class R>
-void run_stage(const complex<R>* from, i64 stride, complex<R>* to, i64 rest, bool backward,
+void run_stage(const complex<R>* from, i64 stride, complex<R>* to, i64 rest, bool forward,
                const planar<R>* twiddles) {
   using C = complex_pack<R>;
   constexpr int negative = first_negative(Factor);
-  const sign_change<complex<R>> signs(true, !backward);  // of i z, or of -i z
+  const sign_change<complex<R>> signs(true, forward);  // of i z, or of -i z
   const i64 step = Neighbours ? sizeof(complex<R>) : stride * sizeof(complex<R>);
   legs<Factor> leg(rest * step);
   const auto value = [&](const char* place) QVX_INLINE -> C {
@@ -117,16 +117,16 @@ bool two_step_row<R>::init(i64 length) {
 
 template <class R>
 void two_step_row<R>::run(const complex<R>* from, i64 stride, complex<R>* to, i64 to_stride,
-                          bool backward, R scale, complex<R>* work) const {
-  stage_of(factor_, stride == 1)(from, stride, work, rest_, backward, twiddles_.get());
+                          bool forward, R scale, complex<R>* work) const {
+  stage_of(factor_, stride == 1)(from, stride, work, rest_, forward, twiddles_.get());
   codelet<R>* const codelet = codelet_of<R>(rest_);
   const i64 row = 2 * factor_, half = first_negative(factor_);
   const i64 to_row = row * to_stride, next = 2 * to_stride;
-  codelet(&work->re, row, 2, &to->re, to_row, next, half, !backward, scale);
+  codelet(&work->re, row, 2, &to->re, to_row, next, half, forward, scale);
   // Columns of negative frequencies have their first result in the last row and the others a row
   // higher: the order of the opposite direction, from the last row up.
   codelet(&work[half].re, row, 2, &to[((rest_ - 1) * factor_ + half) * to_stride].re, -to_row, next,
-          factor_ - half, backward, scale);
+          factor_ - half, !forward, scale);
 }
 
 template class two_step_row<float>;

@@ -18,11 +18,11 @@ class two_step_row {
   explicit operator bool() const { return bool(twiddles_); }
 
   // Needs work memory for as many values.
-  void run(const complex<R>* from, i64 stride, complex<R>* to, i64 to_stride, bool backward,
-           R scale, complex<R>* work) const;
+  void run(const complex<R>* from, i64 stride, complex<R>* to, i64 to_stride, bool forward, R scale,
+           complex<R>* work) const;
 
  private:
-  using stage = void(const complex<R>* from, i64 stride, complex<R>* to, i64 rest, bool backward,
+  using stage = void(const complex<R>* from, i64 stride, complex<R>* to, i64 rest, bool forward,
                      const planar<R>* twiddles);
   static stage* stage_of(int factor, bool neighbours);
 

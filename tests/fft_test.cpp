@@ -15,10 +15,10 @@ wide_complex root_of_unity(i64 k, i64 n) {
 }
 
 template <class R>
-std::vector<wide_complex> transformed(const std::vector<complex<R>>& x, bool backward) {
+std::vector<wide_complex> transformed(const std::vector<complex<R>>& x, bool forward) {
   const i64 n = i64(x.size());
   std::vector<wide_complex> roots(x.size()), result(x.size());
-  for (i64 k = 0; k < n; k++) roots[k] = root_of_unity(backward ? n - k : k, n);
+  for (i64 k = 0; k < n; k++) roots[k] = root_of_unity(forward ? k : n - k, n);
   for (i64 k = 0; k < n; k++)
     for (i64 j = 0; j < n; j++) result[k] += roots[j * k % n] * widen(x[j]);
   return result;
@@ -74,14 +74,14 @@ TYPED_TEST(Fft, ComplexOfAnyLength) {
   for (i64 n : lengths) {
     transform<R> spec(fft_kind::complex, n);
     const auto x = random_values<complex<R>>(n, unsigned(n));
-    for (bool backward : {false, true}) {
+    for (bool forward : {true, false}) {
       const auto run = [&](const complex<R>* from, complex<R>* to) {
-        fft_dft_lines(*spec, fft_values(from), fft_values(to), 1, !backward, 1, spec.work());
+        fft_dft_lines(*spec, fft_values(from), fft_values(to), 1, forward, 1, spec.work());
       };
-      const auto expected = transformed(x, backward);
+      const auto expected = transformed(x, forward);
       guarded<complex<R>> y(x), z(x, 1);
       run(x.data(), y.data());
-      EXPECT_LT(error<R>(expected, [&](i64 k) { return y[k]; }), tolerance<R>) << n << backward;
+      EXPECT_LT(error<R>(expected, [&](i64 k) { return y[k]; }), tolerance<R>) << n << forward;
       run(z.data(), z.data());
       EXPECT_EQ(std::memcmp(y.data(), z.data(), n * sizeof y[0]), 0) << "in place " << n;
     }
@@ -93,7 +93,7 @@ TYPED_TEST(Fft, RealOfAnyLength) {
   for (i64 n : lengths) {
     transform<R> spec(fft_kind::real, n);
     const auto x = random_values<R>(n, unsigned(n));
-    const auto expected = transformed(std::vector<complex<R>>(x.begin(), x.end()), false);
+    const auto expected = transformed(std::vector<complex<R>>(x.begin(), x.end()), true);
     for (auto layout : {fft_layout::perm, fft_layout::pack, fft_layout::ccs}) {
       const i64 size = layout == fft_layout::ccs ? n / 2 * 2 + 2 : n;
       guarded<R> y(std::vector(size, nan_value<R>())), z(std::vector(size, R(0)));
@@ -135,13 +135,13 @@ TYPED_TEST(Fft, LongLengths) {
     const i64 places[] = {1, n / 3, n - 2};
     std::vector<complex<R>> x(n), y(n);
     for (i64 place : places) x[place] = {R(1), R(0.5)};
-    for (bool backward : {false, true}) {
-      fft_dft_row<R>(*spec, x.data(), y.data(), backward, 1, spec.work());
+    for (bool forward : {true, false}) {
+      fft_dft_row<R>(*spec, x.data(), y.data(), forward, 1, spec.work());
       std::vector<wide_complex> expected;
       for (i64 k = 0; k < n; k += n / 500) {
         expected.emplace_back();
         for (i64 place : places)
-          expected.back() += widen(x[place]) * root_of_unity((backward ? n - place : place) * k, n);
+          expected.back() += widen(x[place]) * root_of_unity((forward ? place : n - place) * k, n);
       }
       EXPECT_LT(error<R>(expected, [&](i64 i) { return y[i * (n / 500)]; }), tolerance<R>) << n;
     }
@@ -155,13 +155,13 @@ TYPED_TEST(Fft, SpectraInTheOrderOfReversedDigits) {
   transform<R> natural(fft_kind::complex, n), reversed(fft_kind::unordered, n);
   const auto x = random_values<complex<R>>(n, 1);
   std::vector<complex<R>> y(n), z(x);
-  fft_dft_row<R>(*natural, x.data(), y.data(), false, 1, natural.work());
-  fft_dft_row<R>(*reversed, z.data(), z.data(), false, 1, reversed.work());
+  fft_dft_row<R>(*natural, x.data(), y.data(), true, 1, natural.work());
+  fft_dft_row<R>(*reversed, z.data(), z.data(), true, 1, reversed.work());
   const i64 unit = single ? 1 : 4;
   EXPECT_EQ(z[1], y[n / 4]);
   EXPECT_EQ(z[12 * unit], y[35]);
   EXPECT_EQ(z[300 * unit], y[1]);
-  fft_dft_row<R>(*reversed, z.data(), z.data(), true, 1 / R(n), reversed.work());
+  fft_dft_row<R>(*reversed, z.data(), z.data(), false, 1 / R(n), reversed.work());
   const std::vector<wide_complex> original = [&] {
     std::vector<wide_complex> wide;
     for (auto value : x) wide.push_back(widen(value));
@@ -173,7 +173,7 @@ TYPED_TEST(Fft, SpectraInTheOrderOfReversedDigits) {
     transform<R> spec(fft_kind::unordered, length);
     std::vector<complex<R>> impulse(length);
     impulse[1] = 1;
-    fft_dft_row<R>(*spec, impulse.data(), impulse.data(), false, 1, spec.work());
+    fft_dft_row<R>(*spec, impulse.data(), impulse.data(), true, 1, spec.work());
     EXPECT_NEAR(impulse[1].im, -2 * std::numbers::pi / double(length), 1e-6) << length;
   }
 }
@@ -187,7 +187,7 @@ TYPED_TEST(Fft, ManyLines) {
       const auto x = random_values<complex<R>>(n * count, unsigned(n));
       std::vector<complex<R>> rows(n * count);
       for (i64 t = 0; t < count; t++)
-        fft_dft_row<R>(*spec, &x[t * n], &rows[t * n], true, R(0.25), spec.work());
+        fft_dft_row<R>(*spec, &x[t * n], &rows[t * n], false, R(0.25), spec.work());
       const auto check = [&](const char* what, auto value) {
         for (i64 t = 0; t < count; t++) {
           std::vector<wide_complex> expected(n);

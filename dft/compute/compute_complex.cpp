@@ -96,7 +96,7 @@ std::int32_t compute_row(dft_descriptor* d, void* a1, void* a2, void*, void*) {
   const scratch<char> work(fft_dft_spec_line_size(spec));
   if (!work) return no_memory;
   const arrays<R> x(d, a1, a2);
-  fft_dft_row<R>(spec, x.input, x.output, !Forward, d->*fields<R>::scale[Forward], work.get());
+  fft_dft_row<R>(spec, x.input, x.output, Forward, d->*fields<R>::scale[Forward], work.get());
   return success;
 }
 

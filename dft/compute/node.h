@@ -89,7 +89,7 @@ std::int32_t complex_line(void* source, void* destination, dft_descriptor* node,
   const auto& spec = complex_spec<R>(node);
   return with_work(spec, work, [&](void* area) {
     fft_dft_row<R>(spec, static_cast<complex<R>*>(source), static_cast<complex<R>*>(destination),
-                   !Forward, node->*fields<R>::scale[Forward], area);
+                   Forward, node->*fields<R>::scale[Forward], area);
     return std::int32_t(success);
   });
 }
