@@ -1,6 +1,7 @@
 #include "fft_engine/fft.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <new>
 
 #include "common/roots.h"
@@ -23,19 +24,45 @@ i64 padded(i64 n) {
   return (n + 7) / 8 * 8;
 }
 
+// Into how many rows a real line of odd length is cut (real.cpp). Numbers near 15 are the fastest.
+i64 odd_factor(i64 length) {
+  i64 best = 1;
+  for (i64 factor = 3; factor <= 27; factor += 2)
+    if (length % factor == 0 && std::abs(factor - 15) <= std::abs(best - 15)) best = factor;
+  return best;
+}
+
 // False when there was no memory.
 template <class R>
+bool init_even_twiddles(fft_dft_spec<R>& spec) {
+  spec.real_twiddles = table<complex<R>>(spec.served / 2 + 1);
+  if (!spec.real_twiddles) return false;
+  const roots_of_unity root(4 * spec.length);
+  for (i64 k = 0; k <= spec.served / 2; k++)
+    spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length));
+  return true;
+}
+
+// Those of row 0 are ones.
+template <class R>
+bool init_odd_twiddles(fft_dft_spec<R>& spec) {
+  const i64 m = spec.served, rows = spec.length / m / 2;
+  spec.real_twiddles = table<complex<R>>(rows * m);
+  if (!spec.real_twiddles) return false;
+  const roots_of_unity root(spec.length);
+  for (i64 k = 1; k <= rows; k++)
+    for (i64 i = 0; i < m; i++) spec.real_twiddles[(k - 1) * m + i] = complex<R>(root(i * k));
+  return true;
+}
+
+template <class R>
 bool init(fft_dft_spec<R>& spec, bool columns) {
-  const bool halved = spec.kind == fft_kind::real && spec.length % 2 == 0;
-  spec.served = halved ? spec.length / 2 : spec.length;
+  const bool real = spec.kind == fft_kind::real, odd = spec.length % 2;
+  const i64 factor = !real ? 1 : odd ? odd_factor(spec.length) : 2;
+  spec.served = spec.length / factor;
+  spec.work_values = (factor + 1) / 2 * spec.served;
   spec.codelet = codelet_of<R>(spec.served);
-  if (halved) {
-    spec.real_twiddles = table<complex<R>>(spec.served / 2 + 1);
-    if (!spec.real_twiddles) return false;
-    const roots_of_unity root(4 * spec.length);
-    for (i64 k = 0; k <= spec.served / 2; k++)
-      spec.real_twiddles[k] = complex<R>(root(4 * k + spec.length));
-  }
+  if (real && !(odd ? init_odd_twiddles(spec) : init_even_twiddles(spec))) return false;
   if (spec.kind == fft_kind::unordered)
     spec.digits =
         sizeof(R) == 8 ? digit_order(spec.length, 5000, 89) : digit_order(spec.length, 2000, 47);
@@ -43,7 +70,7 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
   // see row_transform.
   const i64 n = spec.served;
   const bool crowded = spec.crowded[0] || spec.crowded[1];
-  if (spec.codelet && !crowded && spec.kind != fft_kind::real) columns = false;
+  if (spec.codelet && !crowded && !real) columns = false;
   if (columns && !spec.digits && n <= column_transform<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
     return false;
@@ -67,7 +94,7 @@ i64 line_size(const fft_dft_spec<R>& spec) {
   i64 values = spec.digits ? padded(spec.length) : 0;
   if (!has_row_codelet<R>(spec.served))
     values += spec.row ? spec.row.work_size() : spec.chirp.work_size();
-  if (spec.kind == fft_kind::real && spec.length % 2) values += padded(spec.length);
+  if (spec.kind == fft_kind::real && spec.length % 2) values += padded(spec.work_values);
   return values ? values * i64(sizeof(complex<R>)) + 64 : 0;
 }
 
@@ -179,7 +206,7 @@ i64 fft_dft_spec_buffer_size(const fft_dft_spec<R>& spec) {
   if (!spec.columns) return line;
   const i64 block = spec.kind == fft_kind::real ? most_columns<R> : width<R>;
   const i64 columns = spec.columns.work_size() * i64(sizeof(planar<R>)) +
-                      padded(block * spec.served) * i64(sizeof(complex<R>));
+                      padded(block * spec.work_values) * i64(sizeof(complex<R>));
   return std::max(line, columns + 64);
 }
 

@@ -1,8 +1,9 @@
-// Real transforms. Even lengths run as complex ones of half the length, odd ones as complex ones
-// whose imaginary parts are zero.
+// Real transforms. Even lengths run as complex ones of half the length, odd ones as several shorter
+// ones.
 #include <algorithm>
 
 #include "common/cache.h"
+#include "fft_engine/convolution.h"
 #include "fft_engine/kernels/real_codelets.h"
 #include "fft_engine/kernels/real_line_codelets.h"
 #include "fft_engine/real_columns.h"
@@ -71,33 +72,48 @@ void from_spectrum(const R* spectrum, complex<R>* z, i64 h, const complex<R>* tw
   recombine_row<R, true>(from, z, h, 1, h / 2 + 1, twiddles + 1);
 }
 
-// Rows of odd length are complex ones without imaginary parts. In their spectra value 1 comes after
-// `parts` reals: 1 when value 0 has no imaginary part. The work memory begins with the complex row.
+// A line of odd length n = f m, with m = spec.served, is a matrix of f rows. Its columns are
+// transformed first; their values k and f - k are conjugates, so rows 0 to f / 2 are enough. Row k,
+// with its values j turned by exp(-2 pi i j k / n) and then transformed, has the values k, k + f,
+// k + 2 f, ... of the spectrum and, past the middle, the conjugates of ..., 2 f - k, f - k.
+//
+// In the spectrum value 1 comes after `parts` reals: 1 when value 0 has no imaginary part. The work
+// memory begins with the complex rows.
 template <class R>
 void odd_to_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int parts, R scale,
                      void* work) {
-  const i64 n = spec.length;
+  const i64 m = spec.served, f = spec.length / m, half = f / 2;
   auto* const z = static_cast<complex<R>*>(work);
-  std::copy_n(from, n, z);
-  fft_dft_row(spec, z, z, true, scale, z + n);
+  const fft_lines<R> rows = fft_values(z, 1, m);
+  real_line_codelet_of<R>(f, true)(from, m, 1, &z->re, 2 * m, 2, m, false, 1);
+  multiply(z + m, spec.real_twiddles.get(), z + m, half * m);
+  fft_dft_lines(spec, rows, rows, half + 1, true, scale, z + (half + 1) * m);
   to[0] = z[0].re;
   if (parts == 2) to[1] = 0;
-  std::copy_n(&z[1].re, n - 1, to + parts);
+  auto* const x = reinterpret_cast<complex<R>*>(to + parts) - 1;
+  for (i64 k = 0; k <= half; k++) {
+    const complex<R>* const row = z + k * m;
+    for (i64 i = k == 0; i <= m / 2; i++) x[i * f + k] = row[i];
+    for (i64 i = 1; k > 0 && i <= m / 2; i++) x[i * f - k] = conj(row[m - i]);
+  }
 }
 
 template <class R>
 void odd_from_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int parts, R scale,
                        void* work) {
-  const i64 n = spec.length;
+  const i64 m = spec.served, f = spec.length / m, half = f / 2;
   auto* const z = static_cast<complex<R>*>(work);
+  const fft_lines<R> rows = fft_values(z, 1, m);
+  const auto* const x = reinterpret_cast<const complex<R>*>(from + parts) - 1;
   z[0] = from[0];
-  from += parts;
-  for (i64 k = 1; k <= n / 2; k++, from += 2) {
-    z[k] = {from[0], from[1]};
-    z[n - k] = {from[0], -from[1]};
+  for (i64 k = 0; k <= half; k++) {
+    complex<R>* const row = z + k * m;
+    for (i64 i = k == 0; i <= m / 2; i++) row[i] = x[i * f + k];
+    for (i64 i = 1; i <= m / 2; i++) row[m - i] = conj(x[i * f - k]);
   }
-  fft_dft_row(spec, z, z, false, scale, z + n);
-  for (i64 i = 0; i < n; i++) to[i] = z[i].re;
+  fft_dft_lines(spec, rows, rows, half + 1, false, scale, z + (half + 1) * m);
+  multiply(z + m, spec.real_twiddles.get(), z + m, half * m, true, true);
+  real_line_codelet_of<R>(f, false)(&z->re, 2 * m, 2, to, m, 1, m, false, 1);
 }
 
 // Whole rows of short lengths, side by side unless there is only one. False: there is no code for

@@ -19,7 +19,8 @@ template <class R>
 struct fft_dft_spec {
   fft_kind kind;
   i64 length;              // of the data
-  i64 served;              // of the complex transform behind them
+  i64 served;              // of the complex transforms behind them
+  i64 work_values;         // of all of these together, for one line
   bool rows_side_by_side;  // when there are several rows of reals
   bool crowded[2];         // see fft_places
   fft::codelet<R>* codelet;
@@ -28,9 +29,11 @@ struct fft_dft_spec {
   // as a convolution.
   fft::row_transform<R> row;
   fft::chirp_transform<R> chirp;
-  fft::digit_order digits;               // of spectra that aren't in natural order
-  fft::table<complex<R>> real_twiddles;  // -i exp(-2 pi i k / length), for even lengths
-  i64 line_size;                         // bytes of work memory for a line of neighbouring values
+  fft::digit_order digits;  // of spectra that aren't in natural order
+  // -i exp(-2 pi i k / length) for even lengths. For odd ones exp(-2 pi i j k / length), with all j
+  // below `served` for k = 1, then for k = 2, ...
+  fft::table<complex<R>> real_twiddles;
+  i64 line_size;  // bytes of work memory for a line of neighbouring values
 };
 
 }  // namespace qvx

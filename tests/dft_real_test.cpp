@@ -170,7 +170,10 @@ TYPED_TEST(real_transforms, one_dimension) {
 
 // However many the threads get, also fewer than fill a register.
 TYPED_TEST(real_transforms, neighbouring_columns) {
-  for (i64 n = 1; n <= 70; n++) {
+  integers lengths(70);
+  std::iota(lengths.begin(), lengths.end(), 1);
+  lengths.push_back(1001);
+  for (const i64 n : lengths) {
     const transform_settings s = {.lengths = {n},
                                   .in = {0, 7},
                                   .out = {0, 7},
