@@ -209,6 +209,25 @@ TYPED_TEST(Level2Slices, OfAProductAddUp) {
   }
 }
 
+// Threads that are left over come with columns beyond the last one, or before the first.
+TYPED_TEST(Level2Slices, OfNoColumnsReachNothing) {
+  using T = TypeParam;
+  const auto slice = entry<blas::symv_kernel<T>>(name<T>("x*symv_kernel"));
+  const i64 n = 5, clear = 1;
+  const T alpha = 2;
+  const struct {
+    char uplo;
+    i64 first, last;
+  } ranges[] = {{'L', n + 3, n}, {'L', n + 3, n + 2}, {'U', 1, 0}, {'U', -2, -3}};
+  for (const auto& range : ranges) {
+    const auto old = random_values<T>(n);
+    guarded<T> part(old);
+    slice(&range.uplo, &n, &range.first, &range.last, &alpha, nullptr, &n, nullptr, &clear,
+          part.data());
+    expect_equal(part, old, range.uplo + std::to_string(range.first));
+  }
+}
+
 TYPED_TEST(Level2Slices, OfAnUpdateMakeTheWhole) {
   using T = TypeParam;
   const auto syr = entry<blas::syr_in_thread<T>>(name<T>("x*syr_in_thread"));

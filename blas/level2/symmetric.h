@@ -102,7 +102,7 @@ template <class T>
 void symv_slice(const char* uplo, const i64* n, const i64* first, const i64* last, const T* alpha,
                 const T* a, const i64* lda, const T* x, const i64* clear, T* y) {
   const bool upper = is_letter(uplo, 'U');
-  if (*clear == 1) std::fill(upper ? y : y + *first - 1, upper ? y + *last : y + *n, T(0));
+  if (*clear == 1) std::fill_n(upper ? y : y + *first - 1, upper ? *last : *n - *first + 1, T(0));
   add_symmetric_times_vector(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
                              strided<const T>{x, 1}, strided<T>{y, 1});
 }
