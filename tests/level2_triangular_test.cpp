@@ -80,7 +80,8 @@ TYPED_TEST(Level2Triangular, ProductsAndSolves) {
     check_product_and_solve<T>(storage::band, width, name<T>("*tbmv"), name<T>("*tbsv"));
 }
 
-// The slices of a product, each from its part of the matrix and the vector as it was before.
+// The slices of a product, each from its part of the matrix and the vector as it was before. An
+// empty one does without the vector.
 TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
   using T = TypeParam;
   const auto slice = entry<blas::trmv_in_thread<T>>(name<T>("x*trmv_in_thread"));
@@ -99,7 +100,8 @@ TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {
           const i64 row = trans == 'N' ? first : begin, column = trans == 'N' ? begin : first;
           const i64 lowest = stride > 0 ? first : cuts[s + 1] - 1;
           slice(&uplo, &trans, "N", &length, memory.data() + row + column * stored.ld, &stored.ld,
-                result.data() + (m ? place(lowest, n, stride) : 0), &stride, &m, x.data() + begin);
+                result.data() + (m ? place(lowest, n, stride) : 0), &stride, &m,
+                m ? x.data() + begin : nullptr);
         }
         expect_equal(result, spread(op(trans, matrix) * x, stride),
                      std::string("slices ") + uplo + trans + std::to_string(stride));

@@ -154,6 +154,7 @@ void tbmv(const char* uplo, const char* trans, const char* diag, const i64* n, c
 template <class T>
 void trmv_slice(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
                 const i64* lda, T* x, const i64* incx, const i64* m, const T* entry) {
+  if (*m < 1) return;
   const triangular_form form(uplo, trans, diag);
   const i64 others = *n - *m;
   // Only where op(A) is upper triangular does this part begin with the slice's own triangle.
