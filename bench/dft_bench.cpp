@@ -140,7 +140,8 @@ void add_random(bool real) {
 }
 
 const bool registered = [] {
-  for (const i64 n : {8, 48, 64, 100, 128, 240, 256, 1024}) add({"line " + std::to_string(n), {n}});
+  for (const i64 n : {8, 48, 64, 100, 105, 128, 240, 256, 1024})
+    add({"line " + std::to_string(n), {n}});
   add({"1024 lines 512", {512}, 1024});
   add({"strided 32", {32}, 1, 7});
   add({"strided 32 packed", {32}, 1, 7, false, dft::packed});
@@ -148,6 +149,7 @@ const bool registered = [] {
   add({"line 2^21", {1 << 21}});
   add({"line 2^21 on 4 threads", {1 << 21}, 1, 1, false, dft::half_spectrum, 4});
   add({"interleaved 16 x 256", {256}, 16, 1, true});
+  add({"interleaved 32 x 75", {75}, 32, 1, true});
   add({"interleaved 256 x 16", {16}, 256, 1, true});
   add({"plane 16x16", {16, 16}});
   add({"plane 64x64", {64, 64}});
