@@ -10,15 +10,20 @@
 
 #include "core/core.h"
 
+#ifdef QVX_SANITIZE
+#include <sanitizer/asan_interface.h>
+#endif
+
 namespace {
 
 #ifdef QVX_SANITIZE
 constexpr std::uint64_t worth_keeping = ~std::uint64_t(0);  // a kept block hides its late users
+constexpr std::size_t guard_bytes = 0;                      // and a guard, who reads it
 #else
 constexpr std::uint64_t worth_keeping = 64 << 10;
+constexpr std::size_t guard_bytes = 64;
 #endif
 constexpr std::size_t most_kept = 16;
-constexpr std::size_t guard_bytes = 64;
 constexpr unsigned char guard = 0xA5;
 constexpr std::uint64_t guard_before = 0xA5A5A5A5A5A5A5A5;
 
@@ -64,6 +69,10 @@ void* fresh(std::uint64_t bytes, std::uint64_t alignment) {
   const auto first = reinterpret_cast<std::uintptr_t>(start) + sizeof(header);
   void* block = reinterpret_cast<void*>((first + alignment - 1) / alignment * alignment);
   header_of(block) = {start, bytes, 0, alignment};
+#ifdef QVX_SANITIZE
+  const std::uint64_t unused = alignment - (reinterpret_cast<std::uintptr_t>(block) - first);
+  ASAN_POISON_MEMORY_REGION(static_cast<char*>(block) + bytes, unused);
+#endif
   return block;
 }
 

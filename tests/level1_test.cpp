@@ -41,6 +41,7 @@ TYPED_TEST(Level1Values, SearchesFindTheFirstPosition) {
           if (random() % 16 == 0) x[i] = nan_value<T>();
           if (random() % 512 == 0) x[i] = T(real_of<T>(random() % 2 ? 5 : 0.25));
         }
+        if (n > 0 && round % 8 == 0) x[n - 1] = T(6);
         i64 largest = 0, smallest = 0;
         for (i64 i = 1; i < n; i++) {
           if (magnitude(x[i]) > magnitude(x[largest])) largest = i;

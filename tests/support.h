@@ -114,7 +114,7 @@ class guarded {
  public:
   explicit guarded(std::vector<T> values, int shift = 0)
       : size_(values.size()), shift_(std::size_t(shift)), cells_(size_ + 2 * guards + shift_) {
-    std::memset(static_cast<void*>(cells_.data()), 0xCB, cells_.size() * sizeof(T));
+    for (T& cell : cells_) std::memset(static_cast<void*>(&cell), 0xCB, sizeof(T));
     std::copy(values.begin(), values.end(), data());
   }
   guarded(const guarded&) = delete;
@@ -133,7 +133,11 @@ class guarded {
   std::int64_t size() const { return std::int64_t(size_); }
 
  private:
+#ifdef QVX_SANITIZE
+  static constexpr std::size_t guards = 0;  // The sanitizer's own ones see reads as well.
+#else
   static constexpr std::size_t guards = 16;
+#endif
   std::size_t size_, shift_;
   std::vector<T> cells_;
 };
