@@ -32,7 +32,7 @@ i64 odd_factor(i64 length) {
   return best;
 }
 
-// False when there was no memory.
+// These three answer false when there was no memory.
 template <class R>
 bool init_even_twiddles(fft_dft_spec<R>& spec) {
   spec.real_twiddles = table<complex<R>>(spec.served / 2 + 1);
@@ -43,7 +43,7 @@ bool init_even_twiddles(fft_dft_spec<R>& spec) {
   return true;
 }
 
-// Those of row 0 are ones.
+// Those of row 0 would be ones.
 template <class R>
 bool init_odd_twiddles(fft_dft_spec<R>& spec) {
   const i64 m = spec.served, rows = spec.length / m / 2;
