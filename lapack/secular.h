@@ -149,7 +149,7 @@ class last_root : public secular_equation<R> {
       const R top = std::sqrt(end * end + rho);
       const R limit = square(z[last_ - 1]) / ((before + top) * (end - before + rho / (end + top))) +
                       weight / rho;
-      if (c <= limit) return rho;
+      if (c <= limit) return change_of_root(end, rho);
     }
     return change_of_root(end,
                           root_plus(c, -c * gap + square(z[last_ - 1]) + weight, -weight * gap));
@@ -232,7 +232,9 @@ class middle_root : public secular_equation<R> {
       low_ = 0, high_ = half;
       tau_ = change_of_root(lower, root_minus(c, c * gap_ + below + above, below * gap_));
       const R small = std::sqrt(std::numeric_limits<R>::epsilon() / 2);
-      tiny_pole_ = lower > 0 && lower <= small * upper && std::fabs(z[i_]) <= small;
+      // A pole whose square vanishes is as good as zero.
+      tiny_pole_ = lower * lower >= std::numeric_limits<R>::min() && lower <= small * upper &&
+                   std::fabs(z[i_]) <= small;
       if (tiny_pole_) tau_ = std::min(10 * lower, high_);
     } else {
       origin_ = i_ + 1;

@@ -26,9 +26,9 @@ TYPED_TEST(LapackSingularValues, RootsOfTheSecularEquation) {
   const T eps = std::numeric_limits<T>::epsilon();
   const auto lasd4 = lapack<T, signature::lasd4<T>>("*lasd4");
   for (const i64 n : {1, 2, 3, 4, 5, 12, 60})
-    for (const double first : {0.0, 1e-18, 0.005})
+    for (const double first : {0.0, double(std::numeric_limits<T>::min()), 1e-18, 0.005})
       for (const double weight : {1.0, 1e-6, 1e-14})
-        for (const T rho : {T(0.3), T(7), T(1e-5)})
+        for (const T rho : {T(0.3), T(7), T(1e-5), T(1e9)})
           for (i64 i = 1; i <= n; i++) {
             const auto d = random_poles<T>(n, first);
             auto z = random_values<T>(n, 7);
