@@ -2,16 +2,29 @@
 // Routines that take and return values are exported through this:
 //
 //   QVX_EXPORT(name, type, by_address<&routine>)
+//
+// If an argument of type `extent` is below 1, the result is 0, and only such arguments are read.
 #pragma once
 
 #include <type_traits>
 
+#include "common/integers.h"
 #include "qvx/complex.h"
 
 namespace qvx {
 
 template <class A>
-using passed = std::conditional_t<std::is_pointer_v<A>, A, const A*>;
+using number = std::conditional_t<std::is_same_v<A, extent>, i64, A>;
+template <class A>
+using passed = std::conditional_t<std::is_pointer_v<A>, A, const number<A>*>;
+
+template <class A>
+bool is_empty([[maybe_unused]] passed<A> argument) {
+  if constexpr (std::is_same_v<A, extent>)
+    return *argument < 1;
+  else
+    return false;
+}
 
 template <class A>
 A unpack(passed<A> argument) {
@@ -23,12 +36,13 @@ A unpack(passed<A> argument) {
 
 template <auto Routine, class Result, class... A>
 Result call(passed<A>... arguments) {
+  if ((is_empty<A>(arguments) || ...)) return Result();
   return Routine(unpack<A>(arguments)...);
 }
 
 template <auto Routine, class Result, class... A>
 void call_and_store(Result* result, passed<A>... arguments) {
-  *result = Routine(unpack<A>(arguments)...);
+  *result = call<Routine, Result, A...>(arguments...);
 }
 
 template <auto Routine>

@@ -144,8 +144,7 @@ class indefinite {
 };
 
 template <bool Upper, class T>
-void sytrf(const char*, i64 n, T* a, i64 lda, i64* pivots, i64* info) {
-  if (n < 1) return;
+void sytrf(const char*, extent n, T* a, i64 lda, i64* pivots, i64* info) {
   const i64 zero = indefinite<T>(Upper, n, a, lda, pivots).factorise();
   if (*info == 0) *info = zero;
 }

@@ -137,9 +137,8 @@ inline norm chosen_norm(const char* letter) {
 }
 
 template <class T>
-real_of<T> lange(const char* letter, i64 m, i64 n, const T* a, i64 lda, real_of<T>* work) {
+real_of<T> lange(const char* letter, extent m, extent n, const T* a, i64 lda, real_of<T>* work) {
   using R = real_of<T>;
-  if (m < 1 || n < 1) return 0;
   maximum result;
   switch (chosen_norm(letter)) {
     case norm::largest:
@@ -216,11 +215,11 @@ double largest_sum(const stored_triangle<Hermitian, T>& a, real_of<T>* work) {
 }
 
 template <bool Hermitian, class T>
-real_of<T> lansy(const char* letter, const char* uplo, i64 n, const T* a, i64 lda,
+real_of<T> lansy(const char* letter, const char* uplo, extent n, const T* a, i64 lda,
                  real_of<T>* work) {
   using R = real_of<T>;
   const norm wanted = chosen_norm(letter);
-  if (n < 1 || wanted == norm::none) return 0;
+  if (wanted == norm::none) return 0;
   const stored_triangle<Hermitian, T> matrix{is_letter(uplo, 'U'), n, a, lda};
   if (wanted == norm::frobenius)
     return R(root_of_sum([=](double scale) {

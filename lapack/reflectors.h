@@ -111,8 +111,7 @@ void reflect_from_right(i64 m, i64 n, const T* v, T tau, const level2::full<T>& 
 }
 
 template <class T>
-void larfx(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i64 ldc, T*) {
-  if (tau == T(0)) return;
+void apply_reflector(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i64 ldc) {
   const bool left = is_letter(side, 'L');
   const i64 order = left ? m : n;
   if (order == 1)  // H is a number
@@ -125,6 +124,13 @@ void larfx(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i64 ldc, T*)
       if constexpr (few_columns_pay) reflect_few_columns<k + 2>(m, v, tau, c, ldc);
     });
   (left ? reflect_from_left<T> : reflect_from_right<T>)(m, n, v, tau, {c, ldc, n});
+}
+
+// With tau = 0 nothing else is read.
+template <class T>
+void larfx(const char* side, const i64* m, const i64* n, const T* v, const T* tau, T* c,
+           const i64* ldc, T*) {
+  if (*tau != T(0)) apply_reflector(side, *m, *n, v, *tau, c, *ldc);
 }
 
 }  // namespace qvx::lapack

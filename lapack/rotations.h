@@ -11,7 +11,7 @@ namespace qvx::lapack {
 // first row and k + 1 ('t'), or k and the last row ('b'), in forward ('f') or backward order ('b').
 // One of two rows is always at hand: each rotation leaves one that the next takes as well.
 template <char Pivot, char Order, class T>
-void lasr(i64 m, i64 n, const real_of<T>* c, const real_of<T>* s, T* a, i64 lda) {
+void lasr(extent m, extent n, const real_of<T>* c, const real_of<T>* s, T* a, i64 lda) {
   constexpr bool forward = Order == 'f';
   constexpr bool from_top = Pivot == 'v' ? forward : Pivot == 't';  // the row at hand is the upper
   constexpr int direction = forward ? 1 : -1;
@@ -58,7 +58,7 @@ QVX_INLINE inline void rotate(T* x, T* y, const real_of<T>* c, const T* s) {
 
 // A vector with a negative increment goes down from the address given.
 template <class T>
-void lartv(i64 n, T* x, i64 incx, T* y, i64 incy, const real_of<T>* c, const T* s, i64 incc) {
+void lartv(extent n, T* x, i64 incx, T* y, i64 incy, const real_of<T>* c, const T* s, i64 incc) {
   if (incx == 1 && incy == 1 && incc == 1)
     return each_pack<T>(
         n, [&](auto count, i64 i) QVX_INLINE { rotate<count>(x + i, y + i, c + i, s + i); });

@@ -27,7 +27,8 @@ auto scale_and_add(T alpha, T beta) {
 }
 
 template <class T>
-void lacpy2(const char* uplo, i64 m, i64 n, const T* a, i64 lda, T alpha, T* b, i64 ldb, T beta) {
+void lacpy2(const char* uplo, extent m, extent n, const T* a, i64 lda, T alpha, T* b, i64 ldb,
+            T beta) {
   each_part(uplo, m, n, [&](i64 first, i64 rows, i64 j) {
     level1::for_pairs(rows, a + first + j * lda, 1, b + first + j * ldb, 1,
                       scale_and_add(alpha, beta));
@@ -36,7 +37,7 @@ void lacpy2(const char* uplo, i64 m, i64 n, const T* a, i64 lda, T alpha, T* b, 
 
 // The trapezoid of B is packed, column after column.
 template <class T>
-void lacpy3(const char* uplo, i64 m, i64 n, const T* a, i64 lda, T alpha, T* packed, T beta) {
+void lacpy3(const char* uplo, extent m, extent n, const T* a, i64 lda, T alpha, T* packed, T beta) {
   each_part(uplo, m, n, [&](i64 first, i64 rows, i64 j) {
     level1::for_pairs(rows, a + first + j * lda, 1, packed, 1, scale_and_add(alpha, beta));
     packed += rows;

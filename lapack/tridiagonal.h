@@ -98,9 +98,8 @@ QVX_INLINE inline void eliminate_transposed(i64 steps, const T* multipliers, boo
 // Solves with the factors of a pivoted elimination. For real matrices any code but 0 transposes;
 // for complex ones 1 transposes, and any other but 0 conjugates too.
 template <class T>
-void gtts2(i64 code, i64 n, i64 columns, const T* dl, const T* d, const T* du, const T* du2,
+void gtts2(i64 code, extent n, extent columns, const T* dl, const T* d, const T* du, const T* du2,
            const i64* pivots, T* b, i64 ld) {
-  if (n < 1) return;
   const auto exchanged = [=](i64 i) { return pivots[i] != i + 1; };
   const bool conjugate = is_complex<T> && code != 0 && code != 1;
   each_columns<most_packs<T>>(b, ld, columns, [&](auto packs, T* b, i64 left) QVX_INLINE {
@@ -117,7 +116,6 @@ void gtts2(i64 code, i64 n, i64 columns, const T* dl, const T* d, const T* du, c
 // Solves with L * D * L', or with U' * D * U, where e holds the diagonal beside the ones.
 template <class T>
 void solve_definite(bool upper, i64 n, i64 columns, const real_of<T>* d, const T* e, T* b, i64 ld) {
-  if (n < 1) return;
   const diagonal<1, T> above{e, n - 1, upper};
   const diagonal<-1, T> below{e, n - 1, !upper};
   const diagonal<-1, real_of<T>> pivots{d, n};
@@ -136,11 +134,12 @@ void solve_definite(bool upper, i64 n, i64 columns, const real_of<T>* d, const T
 }
 
 template <class R>
-void ptts2(i64 n, i64 columns, const R* d, const R* e, R* b, i64 ld) {
+void ptts2(extent n, extent columns, const R* d, const R* e, R* b, i64 ld) {
   solve_definite(false, n, columns, d, e, b, ld);
 }
 template <class T>
-void complex_ptts2(i64 form, i64 n, i64 columns, const real_of<T>* d, const T* e, T* b, i64 ld) {
+void complex_ptts2(i64 form, extent n, extent columns, const real_of<T>* d, const T* e, T* b,
+                   i64 ld) {
   solve_definite(form == 1, n, columns, d, e, b, ld);
 }
 

@@ -175,13 +175,10 @@ TYPED_TEST(LapackReflectors, Larfx) {
 TYPED_TEST(LapackReflectors, FactorsOfZeroAndNaN) {
   using T = TypeParam;
   const auto larfx = lapack<T, signature::larfx<T>>("*larfx");
+  for (const T tau : {T(0), -T(0)})  // Nothing else is read then.
+    larfx(nullptr, nullptr, nullptr, nullptr, &tau, nullptr, nullptr, nullptr);
   const i64 n = 3;
-  std::vector<T> v(3, nan_value<T>()), c(9, T(1));
-  for (const T tau : {T(0), -T(0)}) {
-    larfx(nullptr, &n, &n, v.data(), &tau, c.data(), &n, nullptr);
-    EXPECT_EQ(c, std::vector<T>(9, T(1)));
-  }
-  v = {1, 2, 3};
+  std::vector<T> v = {1, 2, 3}, c(9, T(1));
   const T nan = nan_value<T>();
   larfx("L", &n, &n, v.data(), &nan, c.data(), &n, nullptr);
   for (const T x : c) EXPECT_NE(x, x);

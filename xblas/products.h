@@ -155,10 +155,10 @@ void gbmv2(code trans, i64 m, i64 n, i64 kl, i64 ku, T alpha, const T* a, i64 ld
 
 // An unknown triangle is the lower one; of a Hermitian matrix it holds the conjugates.
 template <class T, bool Hermitian>
-void symv2(code uplo, i64 n, T alpha, const T* a, i64 lda, const T* head, const T* tail, i64 incx,
-           T beta, T* y, i64 incy, code precision) {
+void symv2(code uplo, extent n, T alpha, const T* a, i64 lda, const T* head, const T* tail,
+           i64 incx, T beta, T* y, i64 incy, code precision) {
   const bool is_known = uplo == upper || uplo == lower;
-  if (n < 1 || lda < n || (alpha == T(0) && beta == T(1))) return;
+  if (lda < n || (alpha == T(0) && beta == T(1))) return;
   if (Hermitian && !tail && !is_known) return;
   const matrix_view<const T> view{a, 1, lda, Hermitian && !is_known};
   const auto triangle = uplo == upper ? gemm::shape::upper : gemm::shape::lower;
@@ -184,7 +184,7 @@ void gbmv(code trans, i64 m, i64 n, i64 kl, i64 ku, T alpha, const T* a, i64 lda
 }
 
 template <class T, bool Hermitian>
-void symv(code uplo, i64 n, T alpha, const T* a, i64 lda, const T* x, i64 incx, T beta, T* y,
+void symv(code uplo, extent n, T alpha, const T* a, i64 lda, const T* x, i64 incx, T beta, T* y,
           i64 incy, code precision) {
   symv2<T, Hermitian>(uplo, n, alpha, a, lda, x, nullptr, incx, beta, y, incy, precision);
 }

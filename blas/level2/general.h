@@ -1,6 +1,7 @@
 // Products with general and band matrices.
 //
-// All arguments arrive by address. With beta = 0 the old y isn't read; with alpha = 0 neither is A.
+// All arguments arrive by address. Without rows or columns nothing else is read; with beta = 0 the
+// old y isn't, with alpha = 0 neither is A.
 #pragma once
 
 #include "blas/level2/diagonals.h"
@@ -86,7 +87,6 @@ void add_transpose_times_vector(i64 m, i64 n, const std::type_identity_t<scalar<
 template <class T, class Matrix>
 void matrix_times_vector(const char* trans, i64 m, i64 n, T alpha, const Matrix& a, const T* x,
                          i64 incx, T beta, T* y, i64 incy) {
-  if (m == 0 || n == 0) return;
   const bool transposed = !is_letter(trans, 'N');
   const auto from = vector_of(x, transposed ? m : n, incx);
   const auto to = vector_of(y, transposed ? n : m, incy);
@@ -108,6 +108,7 @@ void matrix_times_vector(const char* trans, i64 m, i64 n, T alpha, const Matrix&
 template <class T>
 void gemv(const char* trans, const i64* m, const i64* n, const T* alpha, const T* a, const i64* lda,
           const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
+  if (*m == 0 || *n == 0) return;
   matrix_times_vector(trans, *m, *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta, y, *incy);
 }
 
@@ -115,6 +116,7 @@ template <class T>
 void gbmv(const char* trans, const i64* m, const i64* n, const i64* kl, const i64* ku,
           const T* alpha, const T* a, const i64* lda, const T* x, const i64* incx, const T* beta,
           T* y, const i64* incy) {
+  if (*m == 0 || *n == 0) return;
   matrix_times_vector(trans, *m, *n, *alpha, band<const T>{a, *lda, *n, *kl, *ku}, x, *incx, *beta,
                       y, *incy);
 }

@@ -61,7 +61,6 @@ void add_symmetric_times_vector(bool upper, i64 n, i64 first, i64 last, T alpha,
 template <class T, class Matrix>
 void symmetric_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T* x, i64 incx,
                             T beta, T* y, i64 incy) {
-  if (n <= 0) return;
   const auto to = vector_of(y, n, incy);
   scale(n, beta, to);
   if (alpha == T(0)) return;
@@ -76,6 +75,7 @@ void symmetric_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T
 template <class T>
 void symv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
           const i64* incx, const T* beta, T* y, const i64* incy) {
+  if (*n <= 0) return;
   symmetric_times_vector(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx,
                          *beta, y, *incy);
 }
@@ -83,6 +83,7 @@ void symv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64*
 template <class T>
 void spmv(const char* uplo, const i64* n, const T* alpha, const T* ap, const T* x, const i64* incx,
           const T* beta, T* y, const i64* incy) {
+  if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   symmetric_times_vector(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta, y,
                          *incy);
@@ -91,6 +92,7 @@ void spmv(const char* uplo, const i64* n, const T* alpha, const T* ap, const T* 
 template <class T>
 void sbmv(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* a, const i64* lda,
           const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
+  if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const band<const T> matrix{a, *lda, *n, upper ? 0 : *k, upper ? *k : 0};
   symmetric_times_vector(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);

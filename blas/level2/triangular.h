@@ -124,6 +124,7 @@ void multiply_by_narrow(const triangular_form& form, i64 n, const band<const T>&
 template <class T, bool Solve>
 void trmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
           const i64* lda, T* x, const i64* incx) {
+  if (*n <= 0) return;
   apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n},
                         vector_of(x, *n, *incx));
 }
@@ -131,6 +132,7 @@ void trmv(const char* uplo, const char* trans, const char* diag, const i64* n, c
 template <class T, bool Solve>
 void tpmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* ap, T* x,
           const i64* incx) {
+  if (*n <= 0) return;
   const triangular_form form(uplo, trans, diag);
   apply_triangle<Solve>(form, *n, packed<const T>{ap, *n, form.upper}, vector_of(x, *n, *incx));
 }
@@ -138,6 +140,7 @@ void tpmv(const char* uplo, const char* trans, const char* diag, const i64* n, c
 template <class T, bool Solve>
 void tbmv(const char* uplo, const char* trans, const char* diag, const i64* n, const i64* k,
           const T* a, const i64* lda, T* x, const i64* incx) {
+  if (*n <= 0) return;
   const triangular_form form(uplo, trans, diag);
   const band<const T> matrix{a, *lda, *n, form.upper ? 0 : *k, form.upper ? *k : 0};
   const auto vector = vector_of(x, *n, *incx);

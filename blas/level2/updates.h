@@ -116,7 +116,7 @@ QVX_INLINE inline void update_triangle(bool upper, i64 n, i64 first, i64 last, c
 template <bool Hermitian, class Factor, class T, class Matrix>
 void rank_1_update(bool upper, i64 n, i64 first, i64 last, Factor alpha, const Matrix& a,
                    strided<const T> vector) {
-  if (n <= 0 || alpha == Factor(0)) return;
+  if (alpha == Factor(0)) return;
   with_vectors(
       [&](auto x) QVX_INLINE {
         update_triangle<Hermitian, false, 1, T>(
@@ -130,7 +130,7 @@ void rank_1_update(bool upper, i64 n, i64 first, i64 last, Factor alpha, const M
 template <bool Hermitian, bool AllColumns, class T, class Matrix>
 void rank_2_update(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix& a,
                    strided<const T> from, strided<const T> with) {
-  if (n <= 0 || (!AllColumns && alpha == T(0))) return;
+  if (!AllColumns && alpha == T(0)) return;
   with_vectors(
       [&](auto x, auto y) QVX_INLINE {
         update_triangle<Hermitian, AllColumns, 2, T>(
@@ -145,6 +145,7 @@ void rank_2_update(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix
 template <class T>
 void syr(const char* uplo, const i64* n, const real_of<T>* alpha, const T* x, const i64* incx, T* a,
          const i64* lda) {
+  if (*n <= 0) return;
   rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
                                vector_of(x, *n, *incx));
 }
@@ -152,6 +153,7 @@ void syr(const char* uplo, const i64* n, const real_of<T>* alpha, const T* x, co
 template <class T, bool Hermitian = is_complex<T>,
           class Factor = std::conditional_t<Hermitian, real_of<T>, T>>
 void spr(const char* uplo, const i64* n, const Factor* alpha, const T* x, const i64* incx, T* ap) {
+  if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   rank_1_update<Hermitian>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
                            vector_of(x, *n, *incx));
@@ -160,6 +162,7 @@ void spr(const char* uplo, const i64* n, const Factor* alpha, const T* x, const 
 template <class T>
 void syr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
           const i64* incy, T* a, const i64* lda) {
+  if (*n <= 0) return;
   rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
                                       vector_of(x, *n, *incx), vector_of(y, *n, *incy));
 }
@@ -167,6 +170,7 @@ void syr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64*
 template <class T>
 void spr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
           const i64* incy, T* ap) {
+  if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   rank_2_update<is_complex<T>, false>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
                                       vector_of(x, *n, *incx), vector_of(y, *n, *incy));
@@ -192,6 +196,7 @@ struct slice {
 template <class T>
 void syr_slice(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, T* a,
                const i64* lda, const i64* offset) {
+  if (*n <= 0) return;
   const slice<T> s(uplo, *n, *offset, a, *lda);
   rank_1_update<false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
                        vector_of(x, s.rows, *incx));
@@ -200,6 +205,7 @@ void syr_slice(const char* uplo, const i64* n, const T* alpha, const T* x, const
 template <class T>
 void syr2_slice(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx,
                 const T* y, const i64* incy, T* a, const i64* lda, const i64* offset) {
+  if (*n <= 0) return;
   const slice<T> s(uplo, *n, *offset, a, *lda);
   rank_2_update<false, false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
                               vector_of(x, s.rows, *incx), vector_of(y, s.rows, *incy));
@@ -208,7 +214,7 @@ void syr2_slice(const char* uplo, const i64* n, const T* alpha, const T* x, cons
 template <class T>
 void syr2_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* x,
                 const i64*, const T* y, const i64*, T* a, const i64* lda) {
-  if (*k <= 0) return;
+  if (*n <= 0 || *k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
   rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha,

@@ -2,6 +2,7 @@
 #include "blas/export.h"
 #include "blas/level3/gemm/buffers.h"
 #include "blas/level3/gemm/panels.h"
+#include "common/by_address.h"
 
 using namespace qvx;
 using namespace qvx::gemm;
@@ -66,8 +67,8 @@ std::int32_t api_version() {
 }
 
 template <class T>
-void mscale(const i64* m, const i64* n, const T* beta, T* c, const i64* ldc) {
-  scale(shape::full, *m, *n, *beta, matrix_view<T>{c, 1, *ldc});
+void mscale(extent m, extent n, T beta, T* c, i64 ldc) {
+  scale(shape::full, m, n, beta, matrix_view<T>{c, 1, ldc});
 }
 
 }  // namespace
@@ -79,7 +80,7 @@ void mscale(const i64* m, const i64* n, const T* beta, T* c, const i64* ldc) {
   BLAS(p##gemm_get_optimal_kernel, gemm_get_optimal_kernel, get_optimal_kernel<T>) \
   BLAS(p##gemm_set_blks_size, gemm_set_blks_size, set_blks_size)                   \
   BLAS(p##gemm_api_support, gemm_api_support, api_version)                         \
-  BLAS(p##gemm_mscale, gemm_mscale<T>, mscale)                                     \
+  BLAS(p##gemm_mscale, gemm_mscale<T>, by_address<&mscale<T>>)                     \
   BLAS(p##gemm_copyan, gemm_copy, copy_a<T, 'N'>)                                  \
   BLAS(p##gemm_copyat, gemm_copy, copy_a<T, 'T'>)                                  \
   BLAS(p##gemm_copybn, gemm_copy, copy_b<T, 'N'>)                                  \

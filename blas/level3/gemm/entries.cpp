@@ -16,6 +16,7 @@ template <class T>
 void multiply_entry(const char* transa, const char* transb, const i64* m, const i64* n,
                     const i64* k, const T* alpha, const T* a, const i64* lda, const T* b,
                     const i64* ldb, const T* beta, T* c, const i64* ldc) {
+  if (*m < 1 || *n < 1) return;  // The rest may be missing then.
   multiply_and_add(*m, *n, *k, *alpha, operation(transa, a, *lda), operation(transb, b, *ldb),
                    *beta, matrix_view<T>{c, 1, *ldc});
 }
@@ -26,7 +27,7 @@ template <class T>
 void multiply_vectors(const char* transa, const char* transb, const i64* m, const i64* n,
                       const T* alpha, const T* a, const i64* inca, const T* b, const i64* incb,
                       const T* beta, T* c, const i64* ldc) {
-  if (*m < 1 || *n < 1) return;  // The rest may be missing then.
+  if (*m < 1 || *n < 1) return;
   multiply_and_add(*m, *n, 1, *alpha,
                    matrix_view<const T>{a, *inca, 0, operation(transa, a, 1).conjugate},
                    matrix_view<const T>{b, 0, *incb, operation(transb, b, 1).conjugate}, *beta,

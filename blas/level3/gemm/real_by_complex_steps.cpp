@@ -4,6 +4,7 @@
 #include "blas/export.h"
 #include "blas/level3/gemm/planes.h"
 #include "blas/level3/gemm/scale.h"
+#include "common/by_address.h"
 #include "qvx/core.h"
 
 using namespace qvx;
@@ -48,40 +49,38 @@ void join(i64 rows, i64 columns, matrix_view<complex<R>> c, const planes<const R
 }
 
 template <class R>
-void copy_b_paired(const char* transb, const i64* k, const i64* n, const complex<R>* b,
-                   const i64* ldb, R* to, const i64* ld, const complex<R>* alpha) {
-  split_product(operation(transb, b, *ldb), *k, *n, *alpha, true, paired(to, *ld));
+void copy_b_paired(const char* transb, extent k, extent n, const complex<R>* b, i64 ldb, R* to,
+                   i64 ld, complex<R> alpha) {
+  split_product(operation(transb, b, ldb), k, n, alpha, true, paired(to, ld));
 }
 template <class R>
-void copy_b_split(const char* transb, const i64* k, const i64* n, const complex<R>* b,
-                  const i64* ldb, R* re, R* im, const i64* ld, const complex<R>* alpha) {
-  split_product(operation(transb, b, *ldb), *k, *n, *alpha, false, planes<R, 2>{{re, im}, 1, *ld});
+void copy_b_split(const char* transb, extent k, extent n, const complex<R>* b, i64 ldb, R* re,
+                  R* im, i64 ld, complex<R> alpha) {
+  split_product(operation(transb, b, ldb), k, n, alpha, false, planes<R, 2>{{re, im}, 1, ld});
 }
 template <class R>
-void join_paired(const i64* m, const i64* n, complex<R>* c, const i64* ldc, const R* from,
-                 const i64* ld, const complex<R>* beta) {
-  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, paired(from, *ld), *beta);
+void join_paired(extent m, extent n, complex<R>* c, i64 ldc, const R* from, i64 ld,
+                 complex<R> beta) {
+  join(m, n, matrix_view<complex<R>>{c, 1, ldc}, paired(from, ld), beta);
 }
 template <class R>
-void join_split(const i64* m, const i64* n, complex<R>* c, const i64* ldc, const R* re, const R* im,
-                const i64* ld, const complex<R>* beta) {
-  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<const R, 2>{{re, im}, 1, *ld}, *beta);
+void join_split(extent m, extent n, complex<R>* c, i64 ldc, const R* re, const R* im, i64 ld,
+                complex<R> beta) {
+  join(m, n, matrix_view<complex<R>>{c, 1, ldc}, planes<const R, 2>{{re, im}, 1, ld}, beta);
 }
 template <class R>
-void copy_into_c(const i64* m, const i64* n, complex<R>* c, const i64* ldc, const R* re,
-                 const R* im, const i64* ld) {
-  join(*m, *n, matrix_view<complex<R>>{c, 1, *ldc}, planes<const R, 2>{{re, im}, 1, *ld},
+void copy_into_c(extent m, extent n, complex<R>* c, i64 ldc, const R* re, const R* im, i64 ld) {
+  join(m, n, matrix_view<complex<R>>{c, 1, ldc}, planes<const R, 2>{{re, im}, 1, ld},
        complex<R>(0));
 }
 template <class R>
-void copy_from_c(const i64* m, const i64* n, const complex<R>* c, const i64* ldc, R* re, R* im,
-                 const i64* ld) {
-  split_product(matrix_view<const complex<R>>{c, 1, *ldc}, *m, *n, complex<R>(1), false,
-                planes<R, 2>{{re, im}, 1, *ld});
+void copy_from_c(extent m, extent n, const complex<R>* c, i64 ldc, R* re, R* im, i64 ld) {
+  split_product(matrix_view<const complex<R>>{c, 1, ldc}, m, n, complex<R>(1), false,
+                planes<R, 2>{{re, im}, 1, ld});
 }
 template <class R>
-void scale_c(const i64* m, const i64* n, const complex<R>* beta, complex<R>* c, const i64* ldc) {
-  scale(shape::full, *m, *n, *beta, matrix_view<complex<R>>{c, 1, *ldc});
+void scale_c(extent m, extent n, complex<R> beta, complex<R>* c, i64 ldc) {
+  scale(shape::full, m, n, beta, matrix_view<complex<R>>{c, 1, ldc});
 }
 
 // One block of memory for the planes of C and of B, each beginning on a page.
@@ -106,15 +105,15 @@ void free_planes(void* memory) {
 
 }  // namespace
 
-#define STEPS(p, R)                                                      \
-  BLAS(p##gemm1_copyb, gemm1_copyb<complex<R>>, copy_b_paired)           \
-  BLAS(p##gemm_copyb, gemm_copyb<complex<R>>, copy_b_split)              \
-  BLAS(p##gemm1_copyc_b_bwd, gemm1_copyc_b_bwd<complex<R>>, join_paired) \
-  BLAS(p##gemm2_copyc_b_bwd, gemm2_copyc_b_bwd<complex<R>>, join_split)  \
-  BLAS(p##gemm_copyc_bwd, gemm_copyc_bwd<complex<R>>, copy_into_c)       \
-  BLAS(p##gemm_copyc_fwd, gemm_copyc_fwd<complex<R>>, copy_from_c)       \
-  BLAS(p##gemm_mscale, gemm_mscale<complex<R>>, scale_c)                 \
-  BLAS(p##gemm_getbufs, gemm_getbufs, get_planes<R>)                     \
+#define STEPS(p, R)                                                                      \
+  BLAS(p##gemm1_copyb, gemm1_copyb<complex<R>>, by_address<&copy_b_paired<R>>)           \
+  BLAS(p##gemm_copyb, gemm_copyb<complex<R>>, by_address<&copy_b_split<R>>)              \
+  BLAS(p##gemm1_copyc_b_bwd, gemm1_copyc_b_bwd<complex<R>>, by_address<&join_paired<R>>) \
+  BLAS(p##gemm2_copyc_b_bwd, gemm2_copyc_b_bwd<complex<R>>, by_address<&join_split<R>>)  \
+  BLAS(p##gemm_copyc_bwd, gemm_copyc_bwd<complex<R>>, by_address<&copy_into_c<R>>)       \
+  BLAS(p##gemm_copyc_fwd, gemm_copyc_fwd<complex<R>>, by_address<&copy_from_c<R>>)       \
+  BLAS(p##gemm_mscale, gemm_mscale<complex<R>>, by_address<&scale_c<R>>)                 \
+  BLAS(p##gemm_getbufs, gemm_getbufs, get_planes<R>)                                     \
   BLAS(p##gemm_freebufs, gemm_free_bufs, free_planes)
 STEPS(sc, float)
 STEPS(dz, double)

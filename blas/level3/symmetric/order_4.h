@@ -8,7 +8,7 @@
 namespace qvx::level3 {
 
 template <class R>
-void rank_k_of_order_4(const char* uplo, const char* trans, i64 n, i64 k, R alpha, const R* a,
+void rank_k_of_order_4(const char* uplo, const char* trans, extent n, i64 k, R alpha, const R* a,
                        i64 lda, R beta, R* c, i64 ldc) {
   if (n != 4 || k < 1 || alpha == 0)
     return rank_k<false>(uplo, trans, n, k, alpha, a, lda, beta, c, ldc);

@@ -19,10 +19,10 @@ void expand(shape part, i64 order, const T* a, i64 lda, T* whole, i64 ld) {
 }
 
 template <bool Hermitian, class T>
-void multiply_symmetric(const char* side, const char* uplo, i64 m, i64 n, T alpha, const T* a,
+void multiply_symmetric(const char* side, const char* uplo, extent m, extent n, T alpha, const T* a,
                         i64 lda, const T* b, i64 ldb, T beta, T* c, i64 ldc) {
   const matrix_view<T> result{c, 1, ldc};
-  if (m < 1 || n < 1 || alpha == T(0)) return gemm::scale(shape::full, m, n, beta, result);
+  if (alpha == T(0)) return gemm::scale(shape::full, m, n, beta, result);
   const matrix_view<const T> other{b, 1, ldb};
   const bool left = is_letter(side, 'L');
   const i64 order = left ? m : n;

@@ -21,7 +21,7 @@ inline shape shape_of(const char* uplo) {
 template <bool Hermitian, class T, class Beta, class AddProducts>
 void update(const char* uplo, i64 n, bool nothing_to_add, Beta beta, T* c, i64 ldc,
             AddProducts&& add_products) {
-  if (n < 1 || (nothing_to_add && beta == Beta(1))) return;
+  if (nothing_to_add && beta == Beta(1)) return;
   const shape part = shape_of(uplo);
   const matrix_view<T> view{c, 1, ldc};
   gemm::scale(part, n, n, beta, view);
@@ -93,7 +93,7 @@ void add_to_triangle(shape part, i64 n, i64 k, const product<T>& x, const matrix
 }
 
 template <class T>
-int gemmt(const char* uplo, const char* transa, const char* transb, i64 n, i64 k, T alpha,
+int gemmt(const char* uplo, const char* transa, const char* transb, extent n, i64 k, T alpha,
           const T* a, i64 lda, const T* b, i64 ldb, T beta, T* c, i64 ldc) {
   update<false>(uplo, n, k < 1 || alpha == T(0), beta, c, ldc, [&](shape part, const auto& to) {
     const auto x = operation(transa, a, lda), y = operation(transb, b, ldb);
@@ -116,7 +116,7 @@ matrix_view<const T> mirrored(const matrix_view<const T>& a) {
 
 // C := alpha*A*A' + beta*C. The Hermitian update has real scalars.
 template <bool Hermitian, class T, class Scalar = std::conditional_t<Hermitian, real_of<T>, T>>
-void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, const T* a, i64 lda,
+void rank_k(const char* uplo, const char* trans, extent n, i64 k, Scalar alpha, const T* a, i64 lda,
             Scalar beta, T* c, i64 ldc) {
   if (k < 0) return;
   const bool nothing = k == 0 || alpha == Scalar(0);
@@ -130,7 +130,7 @@ void rank_k(const char* uplo, const char* trans, i64 n, i64 k, Scalar alpha, con
 
 // C := alpha*A*B' + alpha'*B*A' + beta*C. A Hermitian update has a real beta.
 template <bool Hermitian, class T, class Beta = std::conditional_t<Hermitian, real_of<T>, T>>
-void rank_2k(const char* uplo, const char* trans, i64 n, i64 k, T alpha, const T* a, i64 lda,
+void rank_2k(const char* uplo, const char* trans, extent n, i64 k, T alpha, const T* a, i64 lda,
              const T* b, i64 ldb, Beta beta, T* c, i64 ldc) {
   const bool nothing = k < 1 || alpha == T(0);
   update<Hermitian>(uplo, n, nothing, beta, c, ldc, [&](shape part, const auto& to) {

@@ -46,7 +46,7 @@ class packed_storage {
 
 template <class T>
 void triangular_packed(const char* side, const char* uplo, const char* transa, const char* diag,
-                       i64 m, i64 n, T alpha, const T* ap, T* b, i64 ldb) {
+                       extent m, extent n, T alpha, const T* ap, T* b, i64 ldb) {
   const auto storage = [&](i64 order, bool transposed) {
     return packed_storage<T>({ap, order, is_letter(uplo, 'U')}, transposed);
   };

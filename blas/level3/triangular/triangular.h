@@ -78,7 +78,6 @@ struct triangular_operation {
 template <task Task, class T, class MakeStorage>
 void triangular(const char* side, const char* uplo, const char* transa, const char* diag, i64 m,
                 i64 n, T alpha, T* b, i64 ldb, MakeStorage&& storage) {
-  if (m < 1 || n < 1) return;
   const bool right = !is_letter(side, 'L');
   if (right) std::swap(m, n);
   const matrix_view<T> view{b, right ? ldb : 1, right ? 1 : ldb};
@@ -99,7 +98,7 @@ void triangular(const char* side, const char* uplo, const char* transa, const ch
 
 template <task Task, class T>
 void triangular_full(const char* side, const char* uplo, const char* transa, const char* diag,
-                     i64 m, i64 n, T alpha, const T* a, i64 lda, T* b, i64 ldb) {
+                     extent m, extent n, T alpha, const T* a, i64 lda, T* b, i64 ldb) {
   const bool conjugate = !is_letter(transa, 'N') && !is_letter(transa, 'T');
   const auto storage = [&](i64, bool transposed) {
     return full_storage<T>{{a, transposed ? lda : 1, transposed ? 1 : lda, conjugate}};
