@@ -80,6 +80,21 @@ TYPED_TEST(Level2Triangular, ProductsAndSolves) {
     check_product_and_solve<T>(storage::band, width, name<T>("*tbmv"), name<T>("*tbsv"));
 }
 
+// Where a unit triangle has nothing but its diagonal, x keeps its bits.
+TYPED_TEST(Level2Triangular, KeepsNegativeZeros) {
+  using T = TypeParam;
+  const i64 one = 1;
+  for (const char trans : std::string("NTC"))
+    for (const i64 n : {1, 4, 9}) {
+      const std::vector<T> a(std::size_t(n * n), T(1));
+      std::vector<T> x(std::size_t(n), -T(0)), y = x;
+      entry<blas::trmv<T>>(name<T>("x*trmv"))("U", &trans, "U", &n, a.data(), &n, x.data(), &one);
+      entry<blas::tpmv<T>>(name<T>("*tpmv"))("U", &trans, "U", &n, a.data(), y.data(), &one);
+      const i64 alone = trans == 'N' ? n - 1 : 0;
+      EXPECT_TRUE(same_bits(x[alone], -T(0)) && same_bits(y[alone], -T(0))) << trans << n;
+    }
+}
+
 // The slices of a product, each from its part of the matrix and the vector as it was before. An
 // empty one does without the vector.
 TYPED_TEST(Level2Triangular, SlicesMakeTheWhole) {

@@ -118,6 +118,21 @@ TYPED_TEST(Triangular, AlphaZeroReadsNothing) {
   }
 }
 
+// Where a unit triangle has nothing but its diagonal, B keeps its bits.
+TYPED_TEST(Triangular, KeepsNegativeZeros) {
+  using T = TypeParam;
+  for (const options& o : all_options(false))
+    for (const i64 order : {1, 8, 40}) {
+      if (upper(o.diag) != 'U') continue;
+      const i64 m = o.side == 'L' ? order : 5, n = o.side == 'L' ? 5 : order;
+      const std::vector<T> a(std::size_t(order * order), T(1)), zeros(std::size_t(m * n), -T(0));
+      auto b = zeros;
+      call<T>(o, m, n, T(1), a.data(), order, b.data(), m);
+      const bool last = (upper(o.uplo) == 'U') == ((upper(o.trans) == 'N') == (o.side == 'L'));
+      EXPECT_TRUE(same_bits(last ? b.back() : b.front(), zeros[0])) << o.side << o.uplo << o.trans;
+    }
+}
+
 // From the right alpha goes into a small A, so a B that it would take out of range is multiplied
 // well.
 TYPED_TEST(Triangular, MultiplyFromTheRightScalesA) {

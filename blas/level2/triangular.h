@@ -82,7 +82,8 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
             else
               apply_diagonal_block<Solve, true, false>(block, reach(a), form.unit, own);
             conjugate();
-            if constexpr (!Solve)
+            // A sum without terms would turn -0 into 0.
+            if (!Solve && first < last)
               for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
           } else {
             if constexpr (!Solve) {

@@ -71,8 +71,10 @@ QVX_INLINE inline void apply_corner(const factor<T>* a, bool unit, const side_by
                                     i64 first, pack<T>* kept, i64 gap, AddEarlier&& add_earlier) {
   pack<T> x[Rows][Packs] = {};
   if constexpr (Task == task::multiply)
-    b.template read<Rows>(first,
-                          [&](int i, int v, pack<T> row) QVX_INLINE { kept[v * gap + i] = row; });
+    b.template read<Rows>(first, [&](int i, int v, pack<T> row) QVX_INLINE {
+      kept[v * gap + i] = row;
+      x[i][v] = repeated<T>(-0.0f);  // and not 0, which would make a zero of -0
+    });
   add_earlier(x);
   if constexpr (Task == task::solve)
     b.template read<Rows>(first,

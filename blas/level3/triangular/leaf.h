@@ -94,6 +94,7 @@ void apply_packs(const packed_corners<T>& a, const Strips& strips, i64 order,
   each_group<T>(order, [&](auto rows, i64 row) QVX_INLINE {
     const auto add_earlier = [&](auto& x) QVX_INLINE {
       if constexpr (rows == group_rows<T>) {
+        if (row == 0) return;
         pack<T> sums[gemm::tile<T>::numbers][Packs];
         gemm::accumulate(row, gemm::packed_rows<T>{kept, gap}, strips(row), sums);
         unroll<rows>([&](auto i) QVX_INLINE {
@@ -122,6 +123,7 @@ void apply_few(const packed_corners<T>& corners, const lower_triangle<T>& triang
     const i64 next = row + rows, left = order - next;
     const auto add_earlier = [&](auto& x) QVX_INLINE {
       if constexpr (rows == group_rows<T>) {
+        if (row == 0) return;
         const auto* const own = sums + (upwards ? left : row - first) / height;
         pack<T> totals[rows / height][Sides];
         for (int v = 0; v < rows / height; v++)
