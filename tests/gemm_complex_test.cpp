@@ -170,6 +170,7 @@ TYPED_TEST(GemmComplex, OffersTheStepsOfARealByComplexProduct) {
       EXPECT_GE(planes[p + 1] - planes[p], sizes[p]);
     }
   }
+  std::memset(planes[3], 0, std::size_t(sizes[2]));
   release(memory);
   core::refuse_requests(1, 1);
   get(0, 0, 0, &memory, &planes[0], &planes[1], &planes[2], &planes[3]);

@@ -76,7 +76,7 @@ TYPED_TEST(LapackFactorisations, CholeskyStopsAtTheFirstBadPivot) {
   const auto a = random_definite<T>(n);
   for (const bool upper : {false, true})
     for (i64 bad = 0; bad < n; bad++)
-      for (const real_of<T> pivot : {real_of<T>(-1), nan_value<real_of<T>>()}) {
+      for (const real_of<T> pivot : {real_of<T>(0), nan_value<real_of<T>>()}) {
         const auto potrf =
             lapack<T, signature::potrf<T>>(upper ? "*potrf_u_small" : "*potrf_l_small");
         auto broken = a, whole = a;

@@ -74,7 +74,7 @@ TYPED_TEST(LapackNorms, OfAllShapesAndSizes) {
     for (const char uplo : {'U', 'u', 'L', 'X'})
       for (const i64 n : {1, 2, 3, 4, 7, 12, 20, 39})
         for (const i64 m : {1, 2, 5, 19, 39, 600})
-          for (const R scale : {R(1), largest, smallest}) {
+          for (const R scale : {R(1), largest, smallest, std::sqrt(smallest) / 1000}) {
             if (k == kind::general ? uplo != 'X' : m != 1) continue;
             const i64 rows = k == kind::general ? m : n, ld = rows + 1;
             dense<T> a;

@@ -152,7 +152,7 @@ TYPED_TEST(LapackReflectors, Larfx) {
   const auto larfx = lapack<T, signature::larfx<T>>("*larfx");
   const T tau = random_values<T>(1, 7)[0];
   for (const char side : {'L', 'l', 'R', ' '})
-    for (const i64 m : {-1, 0, 1, 2, 3, 4, 5, 8, 11, 300})
+    for (const i64 m : {-1, 0, 1, 2, 3, 4, 5, 7, 11, 300})
       for (const i64 n : {-1, 0, 1, 2, 3, 4, 6, 10, 13}) {
         const i64 rows = std::max<i64>(m, 0), columns = std::max<i64>(n, 0), ld = rows + 1;
         const bool left = side == 'L' || side == 'l';

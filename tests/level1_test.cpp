@@ -64,7 +64,8 @@ TYPED_TEST(Level1Values, Norms) {
   using R = real_of<T>;
   using limits = std::numeric_limits<R>;
   const auto nrm2 = level1<blas::asum<T>>("x" + with_result<T>("nrm2"));
-  const R scales[] = {1, limits::max() / 64, limits::min() * 4, limits::denorm_min() * 64};
+  const R scales[] = {1, limits::max() / 64, std::sqrt(limits::min()) / 1000,
+                      limits::denorm_min() * 64};
   for (const i64 n : lengths)
     for (const i64 increment : increments)
       for (const R scale : scales) {
@@ -93,10 +94,11 @@ TYPED_TEST_SUITE(Level1Rotations, real_types);
 TYPED_TEST(Level1Rotations, OfRealNumbers) {
   using R = TypeParam;
   const auto rotg = level1<blas::rotg<R>>(std::string{letter<R>} + "rotg");
-  const R fifth = R(0.2);
+  const R fifth = R(0.2), big = std::numeric_limits<R>::max() / 8;
   // a, b; r, z, c, s
   const R rows[][6] = {{0, 0, 0, 0, 1, 0},
                        {3, 4, 5, 1 / (3 * fifth), 3 * fifth, 4 * fifth},
+                       {3 * big, 4 * big, 5 * big, 1 / (3 * fifth), 3 * fifth, 4 * fifth},
                        {4, -3, 5, -3 * fifth, 4 * fifth, -3 * fifth},
                        {-4, 3, -5, -3 * fifth, 4 * fifth, -3 * fifth},
                        {0, -2, -2, 1, 0, 1}};
@@ -122,7 +124,7 @@ TYPED_TEST(Level1Rotations, OfComplexNumbersOfAnySize) {
     return R(std::ldexp(1, exponent)) * random_value<T>(random);
   };
   for (int round = 0; round < 2000; round++) {
-    const T a = some(), b = round % 10 ? some() : T(0);
+    const T a = round % 10 != 5 ? some() : T(0, 1), b = round % 10 ? some() : T(0);
     T r = a, s;
     R c;
     rotg(&r, &b, &c, &s);

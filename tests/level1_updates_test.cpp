@@ -64,6 +64,9 @@ TYPED_TEST(Level1, Axpy) {
                     {1, 2, -1, -3});
   const i64 n = 5, one = 1;
   strided<T> x(n, 1, 1), y(n, 1, 2);
+  x[0] = this->nan_;
+  axpy(&n, &this->zero_, x.data(), &one, y.data(), &one);
+  EXPECT_EQ(y[0], y[0]);
   axpy(&n, &this->nan_, x.data(), &one, y.data(), &one);
   for (i64 i = 0; i < n; i++) EXPECT_NE(y[i], y[i]);
 }
@@ -196,14 +199,15 @@ TYPED_TEST(Level1, SparseUpdatesAndMoves) {
 
   if constexpr (!is_complex<T>) {
     const auto roti = level1<blas::roti<T>>(p + "roti");
-    const T cosine = T(0.6), sine = T(0.8);
-    run(
-        "roti", [&](const i64* n, T* x, T* y) { roti(n, x, indices, y, &cosine, &sine); },
-        [&](T& x, T& y) {
-          const T old = x;
-          x = cosine * x + sine * y;
-          y = cosine * y - sine * old;
-        });
+    const T sine = T(0.8);
+    for (const T cosine : {T(0.6), T(1)})
+      run(
+          "roti", [&](const i64* n, T* x, T* y) { roti(n, x, indices, y, &cosine, &sine); },
+          [&](T& x, T& y) {
+            const T old = x;
+            x = cosine * x + sine * y;
+            y = cosine * y - sine * old;
+          });
   }
 }
 

@@ -219,7 +219,7 @@ TYPED_TEST(Level2General, TwoProductsInOneSweep) {
         const auto a = with_gaps(whole_matrix<T>(m, n), m + 1);
         const auto x1 = random_values<T>(n, 4, true);
         const auto y1 = random_values<T>(m, 5, true);
-        const T alpha = some_factor<T>();
+        const T alpha = m == 7 ? T(0) : some_factor<T>();
         guarded<T> first(spread(y1, incx));
         const std::string what = std::to_string(m) + "x" + std::to_string(n);
         check_product(op('C', a), alpha, beta, incx, incy, what, [&](const T* x, T* y) {

@@ -42,7 +42,7 @@ void check_products(storage kind, i64 width, const std::string& routine) {
           const triangle<T> stored(kind, uplo, n, width);
           const auto a = random_hermitian<T>(n);
           const auto memory = stored.memory(a);
-          const T alpha = some_factor<T>();
+          const T alpha = n == 5 ? T(0) : some_factor<T>();
           const auto x = random_values<T>(n, 2, true);
           const auto y = old_values(beta, n);
           const auto source = spread(x, incx);
@@ -167,6 +167,9 @@ TYPED_TEST(Level2Symmetric, UpdatesAndZeros) {
   if constexpr (is_complex<T>) diagonal.im = 7;
   guarded<T> a({diagonal, T(1), T(2), diagonal});
   syr2("U", &n, &zero, x, &one, y, &one, a.data(), &n);
+  const real_of<T> none = 0;
+  entry<blas::syr<T>>(name<T>(is_complex<T> ? "*her" : "x*syr"))("U", &n, &none, x, &one, a.data(),
+                                                                 &n);
   EXPECT_EQ(a[3], diagonal);
   syr2("U", &n, &alpha, x, &one, y, &one, a.data(), &n);
   EXPECT_FALSE(std::isfinite(real(a[0])));

@@ -339,6 +339,7 @@ TYPED_TEST(Symmetric, ProductWithSymmetricOrHermitianA) {
     for (const i64 m : {1, 3, 9, 33, 130})
       for (const i64 n : {1, 4, 35, 131}) check_product<TypeParam>(name, hermitian, m, n);
     check_product<TypeParam>(name, hermitian, 7, 290);
+    check_product<TypeParam>(name, hermitian, 73, 49);
     check_product<TypeParam>(name, hermitian, 290, 7);
 
     core::take_message();

@@ -201,9 +201,10 @@ TYPED_TEST(Triangular, SolvesWithTinyAndHugeDiagonals) {
     for (const i64 m : {1, 3, 9, 40})
       for (const i64 n : {1, 9}) {
         std::vector<T> a(std::size_t(m * m), T(0)), b(std::size_t(m * n), T(right));
-        for (i64 i = 0; i < m; i++) a[i + i * m] = T(diagonal);
+        for (i64 i = 0; i < m; i++) a[i + i * m] = T(i == m / 2 ? diagonal : R(1));
         call<T>({true, 'L', 'U', 'N', 'N'}, m, n, T(1), a.data(), m, b.data(), m);
-        for (const T value : b) ASSERT_EQ(value, T(x)) << m << " " << n << " " << x;
+        for (i64 i = 0; i < m * n; i++)
+          ASSERT_EQ(b[i], T(i % m == m / 2 ? x : right)) << m << " " << n << " " << x;
       }
 }
 

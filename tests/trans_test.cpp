@@ -80,8 +80,9 @@ TYPED_TEST(Trans, CopiesAndTranspositions) {
             const bool across = transposes(letter);
             const i64 length = ordering == 'C' ? rows : columns;
             const i64 length_there = across ? rows + columns - length : length;
-            const layout a{ordering, stride * length + 1, stride};
-            const layout b{ordering, (stride + 1) * length_there + 2, stride == 1 ? 1 : 3};
+            const i64 stride_there = 2 * stride - 1;
+            const layout a{ordering, stride * length + (ordering == 'C'), stride};
+            const layout b{ordering, stride_there * length_there + (letter == 'R'), stride_there};
             const auto from = random_values<T>(a.size(rows, columns));
             const auto old =
                 random_values<T>(across ? b.size(columns, rows) : b.size(rows, columns), 2);
@@ -268,7 +269,7 @@ TYPED_TEST(Trans, UnknownLettersAndEmptyMatrices) {
   };
   for (const auto& [ordering, letter, rows, columns] : {call{'R', 'X', 2, 2},
                                                         {'X', 'T', 2, 3},
-                                                        {'X', 'N', 2, 3},
+                                                        {'X', 'N', 2, 2},
                                                         {'R', 'N', 0, 2},
                                                         {'C', 'T', 2, 0}}) {
     expect(old, [&](T* b) { copy(ordering, letter, rows, columns, two, a.data(), 3, b, 3); });
