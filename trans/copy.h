@@ -40,9 +40,10 @@ QVX_INLINE inline void copy_lines(i64 rows, i64 columns, lines<T> result, Term t
   constexpr int size = width<T>;
   if (columns < size) return fill_lines(rows, columns, result, term);
   for (i64 i = 0; i < rows; i++) {
-    const auto copy_pack = [&](i64 j) QVX_INLINE {
-      fill_first<1, size>(result.sub(i, j), term.sub(i, j));
-    };
+    const auto to = result.sub(i, 0);
+    const auto from = term.sub(i, 0);
+    const auto copy_pack = [&](i64 j)
+                               QVX_INLINE { fill_first<1, size>(to.sub(0, j), from.sub(0, j)); };
     i64 j = 0;
     for (; j < columns - 4 * size; j += 4 * size)
       unroll<4>([&](auto k) QVX_INLINE { copy_pack(j + k * size); });
