@@ -88,6 +88,18 @@ inline __m128d exchanged(__m128d v) {
   return __m128d(_mm_shuffle_epi32(__m128i(v), _MM_SHUFFLE(1, 0, 3, 2)));
 }
 
+// The elements in opposite order. As `inline` it would make some convolutions a tenth slower, since
+// the compiler would inline other functions around it.
+template <class T>
+pack<T> reversed(pack<T> v) {
+  if constexpr (width<T> == 4)
+    return _mm_shuffle_ps(v, v, _MM_SHUFFLE(0, 1, 2, 3));
+  else if constexpr (width<T> == 2)
+    return (pack<T>)_mm_shuffle_pd((__m128d)v, (__m128d)v, 1);
+  else
+    return v;
+}
+
 // The units of `Bytes` bytes of the low or the high halves in turn: (a0, b0, a1, b1).
 template <int Bytes, class P>
 inline P interleave_low(P a, P b) {

@@ -69,14 +69,6 @@ QVX_INLINE inline pack<W> load_as(const T* from) {
     return _mm_cvtps_pd(load<Count>(from));
 }
 
-// The elements of a pack in backward order.
-template <class T>
-pack<T> reversed(pack<T> v) {
-  if constexpr (width<T> == 4) return _mm_shuffle_ps(v, v, 0x1B);
-  if constexpr (width<T> == 2) return pack<T>(_mm_shuffle_pd(__m128d(v), __m128d(v), 1));
-  return v;
-}
-
 // Rows of packs, with `Count` results in each.
 template <class W, int Rows, int Packs, int Count>
 struct sums {

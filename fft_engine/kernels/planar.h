@@ -27,11 +27,9 @@ planar<R> broadcast(complex<R> z) {
 }
 
 // The numbers in opposite order.
-QVX_INLINE inline planar<double> reversed(planar<double> z) {
-  return {_mm_shuffle_pd(z.re, z.re, 1), _mm_shuffle_pd(z.im, z.im, 1)};
-}
-QVX_INLINE inline planar<float> reversed(planar<float> z) {
-  return {_mm_shuffle_ps(z.re, z.re, 0x1B), _mm_shuffle_ps(z.im, z.im, 0x1B)};
+template <class R>
+QVX_INLINE inline planar<R> reversed(planar<R> z) {
+  return {qvx::reversed<R>(z.re), qvx::reversed<R>(z.im)};
 }
 
 // Between memory and registers: as they are, or from and to interleaved complex numbers.

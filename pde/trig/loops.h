@@ -21,19 +21,6 @@ QVX_INLINE inline void downwards(i64 count, Body&& body) {
   while (k > 0) body(R(), --k);
 }
 
-inline float reversed(float v) {
-  return v;
-}
-inline double reversed(double v) {
-  return v;
-}
-inline __m128 reversed(__m128 v) {
-  return _mm_shuffle_ps(v, v, _MM_SHUFFLE(0, 1, 2, 3));
-}
-inline __m128d reversed(__m128d v) {
-  return exchanged(v);
-}
-
 // The upper pair of neighbours before the lower one.
 inline __m128 exchanged_pairs(__m128 v) {
   return _mm_shuffle_ps(v, v, _MM_SHUFFLE(1, 0, 3, 2));
@@ -52,7 +39,10 @@ QVX_INLINE inline V take(const R* from) {
 }
 template <class V, class R>
 QVX_INLINE inline V take_back(const R* last) {
-  return reversed(take<V>(last + 1 - sizeof(V) / sizeof(R)));
+  if constexpr (std::is_same_v<V, R>)
+    return *last;
+  else
+    return reversed<R>(load(last + 1 - width<R>));
 }
 template <class V, class R>
 QVX_INLINE inline void put(R* to, V v) {
@@ -63,7 +53,10 @@ QVX_INLINE inline void put(R* to, V v) {
 }
 template <class V, class R>
 QVX_INLINE inline void put_back(R* last, V v) {
-  put(last + 1 - sizeof(V) / sizeof(R), reversed(v));
+  if constexpr (std::is_same_v<V, R>)
+    *last = v;
+  else
+    store(last + 1 - width<R>, reversed<R>(v));
 }
 
 // Neighbours, as those of a packed spectrum: from[0], from[2], ... and from[1], from[3], ...
