@@ -1,8 +1,6 @@
 // Vectors whose elements lie side by side, a pack at a time.
 #pragma once
 
-#include <cstdint>
-
 #include "common/integers.h"
 #include "common/pack.h"
 

@@ -222,7 +222,7 @@ T doti(i64 count, const T* x, const i64* indices, const T* y) {
   } else if constexpr (is_double<T>) {
     return sum_in_turn<1>(T(0), 0, count, product);
   } else {
-    const i64 eights = count < 8 ? 0 : count / 8 * 8;
+    const i64 eights = count / 8 * 8;
     return sum_in_turn<2>(sum_in_turn<2>(T(0), 0, eights, product), eights, count, product);
   }
 }

@@ -13,11 +13,7 @@ QVX_INLINE inline multiplicand<complex<R>> load_parts(Source x, i64 i) {
   const pack<R> first = x.template load<std::min(Count, W)>(i);
   pack<R> second = {};
   if constexpr (Count > W) second = x.template load<W>(i + W);
-  if constexpr (sizeof(R) == 4)
-    return {(pack<R>)_mm_shuffle_ps((__m128)first, (__m128)second, 0x88),
-            (pack<R>)_mm_shuffle_ps((__m128)first, (__m128)second, 0xDD)};
-  else
-    return {interleave_low<8>(first, second), interleave_high<8>(first, second)};
+  return {even_places(first, second), odd_places(first, second)};
 }
 
 template <int N, class R, class Target>

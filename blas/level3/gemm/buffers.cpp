@@ -30,9 +30,9 @@ std::int32_t get_bufs(std::int32_t set, void** base, gemm_descriptor* d) {
   return 0;
 }
 
-// The core's own routine isn't a constant address, which an exported name needs.
+// After a refused request there is no memory.
 static void free_bufs(void* base) {
-  qvx_serv_deallocate(base);
+  if (base) qvx_serv_deallocate(base);
 }
 
 }  // namespace qvx::gemm
@@ -48,3 +48,5 @@ BUFFERS(s, float)
 BUFFERS(d, double)
 BUFFERS(c, cfloat)
 BUFFERS(z, cdouble)
+BLAS(scgemm_freebufs, gemm_free_bufs, gemm::free_bufs)
+BLAS(dzgemm_freebufs, gemm_free_bufs, gemm::free_bufs)

@@ -134,9 +134,8 @@ struct columns_in_place {
   const T* at[tile<T>::columns];
   std::ptrdiff_t row;
 
-  // Columns that B lacks repeat the last.
-  columns_in_place(matrix_view<const T> b, i64 present) : row(b.row) {
-    for (int j = 0; j < tile<T>::columns; j++) at[j] = b.at(0, std::min<i64>(j, present - 1));
+  explicit columns_in_place(const matrix_view<const T>& b) : row(b.row) {
+    for (int j = 0; j < tile<T>::columns; j++) at[j] = b.at(0, j);
   }
   QVX_INLINE pack<T> operator()(int q, int l) const {
     if constexpr (is_complex<T>)

@@ -3,7 +3,6 @@
 // joined into C.
 #include "blas/export.h"
 #include "blas/level3/gemm/planes.h"
-#include "blas/level3/gemm/scale.h"
 #include "common/by_address.h"
 #include "qvx/core.h"
 
@@ -78,10 +77,6 @@ void copy_from_c(extent m, extent n, const complex<R>* c, i64 ldc, R* re, R* im,
   split_product(matrix_view<const complex<R>>{c, 1, ldc}, m, n, complex<R>(1), false,
                 planes<R, 2>{{re, im}, 1, ld});
 }
-template <class R>
-void scale_c(extent m, extent n, complex<R> beta, complex<R>* c, i64 ldc) {
-  scale(shape::full, m, n, beta, matrix_view<complex<R>>{c, 1, ldc});
-}
 
 // One block of memory for the planes of C and of B, each beginning on a page.
 template <class R>
@@ -99,9 +94,6 @@ void get_planes(const void*, const void*, const void*, void** memory, char** c_r
   *b_re = on_page(*c_im + c_size);
   *b_im = on_page(*b_re + b_size);
 }
-void free_planes(void* memory) {
-  if (memory) qvx_serv_deallocate(memory);
-}
 
 }  // namespace
 
@@ -112,8 +104,6 @@ void free_planes(void* memory) {
   BLAS(p##gemm2_copyc_b_bwd, gemm2_copyc_b_bwd<complex<R>>, by_address<&join_split<R>>)  \
   BLAS(p##gemm_copyc_bwd, gemm_copyc_bwd<complex<R>>, by_address<&copy_into_c<R>>)       \
   BLAS(p##gemm_copyc_fwd, gemm_copyc_fwd<complex<R>>, by_address<&copy_from_c<R>>)       \
-  BLAS(p##gemm_mscale, gemm_mscale<complex<R>>, by_address<&scale_c<R>>)                 \
-  BLAS(p##gemm_getbufs, gemm_getbufs, get_planes<R>)                                     \
-  BLAS(p##gemm_freebufs, gemm_free_bufs, free_planes)
+  BLAS(p##gemm_getbufs, gemm_getbufs, get_planes<R>)
 STEPS(sc, float)
 STEPS(dz, double)

@@ -32,7 +32,7 @@ void scale(shape part, i64 m, i64 n, Beta beta, matrix_view<T> c) {
     }
   };
   if (c.row == 1)
-    columns(std::integral_constant<std::ptrdiff_t, 1>{});
+    columns(unit_stride{});
   else
     columns(c.row);
 }

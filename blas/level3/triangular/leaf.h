@@ -169,9 +169,7 @@ void apply_in_place(const lower_triangle<T>& a, const matrix_view<T>& b, i64 n) 
   };
   // Strips that are used only once aren't worth packing.
   if (n <= together * width<T> && as_stored)
-    apply([&](i64 row) {
-      return gemm::columns_in_place<T>(a.a.sub(row, 0).transposed(), group_rows<T>);
-    });
+    apply([&](i64 row) { return gemm::columns_in_place<T>(a.a.sub(row, 0).transposed()); });
   else
     apply(packed_strips<T>(a));
 }
