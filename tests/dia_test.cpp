@@ -159,6 +159,23 @@ TEST(DiaProducts, ColumnsInOnePlace) {
   EXPECT_EQ(c[1], 7 + 3 * 101010);
 }
 
+// B has k rows and C has m, also where these differ.
+TEST(DiaProducts, SkewSymmetricMatricesAreSquare) {
+  const double alpha = 1, nan = nan_value<double>(), b[] = {10, 20, nan},
+               values[] = {nan, 1, 1, 1, 1, nan};
+  const i64 one = 1, distances[] = {-1, 1}, two = 2, ld = 3;
+  for (const auto& [m, k] : {std::pair<i64, i64>{2, 3}, {3, 2}})
+    for (const std::string letters : {"nal", "nau", "tal", "tau"}) {
+      SCOPED_TRACE(letters + " " + std::to_string(m) + " x " + std::to_string(k));
+      guarded<double> c(std::vector<double>(std::size_t(m), 0));
+      entry<signature::dia::mmout_par<double, i64>>("qvx_spblas_tq9_ddia1" + letters +
+                                                    "_f__mmout_par")(
+          &one, &one, &m, &k, &alpha, values, &ld, distances, &two, b, &k, nullptr, c.data(), &m);
+      const double sign = letters[2] == 'l' ? 1 : -1, expected[] = {-20 * sign, 10 * sign, 0};
+      for (i64 i = 0; i < m; i++) EXPECT_EQ(c[i], expected[i]);
+    }
+}
+
 // Where the position next to the main diagonal is the main diagonal's own, there is no other one.
 TEST(DiaSolves, NothingBesideTheDiagonal) {
   const double values[] = {2, 4, 1, 1};

@@ -34,6 +34,9 @@ void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* a
                const T* values, const I* ld, const I* distances, const I* count, const T* b,
                const I* ldb, const void*, T* c, const I* ldc) {
   const i64 column = *first - i64(1);
+  // A skew-symmetric entry and its mirror image meet the same two rows of B, which has k, and of C,
+  // which has m.
+  if constexpr (name.kind == 'a') m = k = *m < *k ? m : k;
   add_to_columns(terms_of<name>(m, k, alpha, values, ld, distances, count), *last - column,
                  b + column * *ldb, *ldb, c + column * *ldc, *ldc);
 }
