@@ -59,8 +59,8 @@ struct blocks {
   static void multiply_described(I begin, I end, I order, I base, T beta, T alpha, T* y, const T* x,
                                  const T* values, const I* row_ptr, const I* col_ind,
                                  const sparse_matrix_descr* descr) {
-    const auto which = described_blocks(*descr);
-    if (begin < end && which)
+    if (begin >= end) return;  // without a look at the description
+    if (const auto which = described_blocks(*descr))
       multiply_rows(begin, end, order, base, beta, alpha, y, x, values, row_ptr, col_ind, *which);
   }
 
@@ -97,8 +97,9 @@ struct blocks {
   static void add_transposed(I begin, I end, I order, I base, T alpha, T* y, const T* x,
                              const T* values, const I* row_ptr, const I* col_ind,
                              const sparse_matrix_descr* descr) {
+    if (begin >= end) return;
     const auto which = described_blocks(*descr);
-    if (begin >= end || !which) return;
+    if (!which) return;
     if (descr->type == block_diagonal || descr->fill_mode == lower)
       clear_own_rows(begin, end, order, y);
     spblas::add_products(matrix(order, base, values, row_ptr, col_ind), begin, end,

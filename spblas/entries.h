@@ -72,6 +72,7 @@ struct entry_roles {
     }
   }
 
+  constexpr bool operator==(const entry_roles&) const = default;
   constexpr bool lower() const { return which.has(-1); }
   // The diagonals whose entries count with row and column exchanged. The main one counts once.
   constexpr diagonals mirrored_diagonals() const {

@@ -374,6 +374,21 @@ TYPED_TEST(Bsr, OnlyNamedRowsAreWritten) {
   core::refuse_requests(0, 0);
 }
 
+// An unknown operation ends the call before it looks at the matrix.
+TYPED_TEST(Bsr, UnknownOperations) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I unknown = 3, one = 1, n = 5, shift = 0;
+  const T alpha = 1;
+  for (const std::string base : {"cspblas_", ""})
+    for (const std::string kind : {"sym", "her"})
+      if (is_complex<T> || kind == "sym")
+        entry<signature::bsr::triangle_mm<T, I>>(TypeParam::family() + base + letter<T> + "bsrmm" +
+                                                 kind)(&unknown, &one, &one, &n, &n, &n, &alpha,
+                                                       nullptr, nullptr, nullptr, nullptr, nullptr,
+                                                       &n, nullptr, &n, &shift);
+}
+
 // Where no block counts nothing is added, not even the product of zero and infinity.
 TYPED_TEST(Bsr, RowsWithoutBlocksStayAsTheyAre) {
   using T = typename TypeParam::T;

@@ -55,9 +55,10 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
       for (int s = 0; s < 4; s++) {
         const I first = cuts[s] + 1, last = cuts[s + 1], count = last - cuts[s];
         const I from = own_arrays ? cuts[s] : 0;
+        const T* const factor = count > 0 || w.unit() ? &alpha : nullptr;
         // The unit diagonal counts in every call: it is asked for in one only.
         entry<signature::coo::mvout_par<T, I>>(name)(
-            &first, &last, s == 1 ? &n : &none, nullptr, &alpha, a.values.data() + from,
+            &first, &last, s == 1 ? &n : &none, nullptr, factor, a.values.data() + from,
             a.rows.data() + from, a.columns.data() + from, &count, x.data(), y.data());
       }
       expect_equal(y, product(alpha, meaning_of(w, n, columns, entries), x, T(1), before));
@@ -70,9 +71,13 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
     const coo_arrays<T, I> a(w, entries);
     const auto x = random_values<T>(n, 5, true), before = random_values<T>(n, 6, true);
     guarded<T> y(before);
-    entry<signature::coo::mvout_seq<T, I>>(name)(&n, nullptr, &alpha, a.values.data(),
-                                                 a.rows.data(), a.columns.data(), &a.count,
-                                                 x.data(), y.data());
+    const auto run = [&](const I& count, const T* factor) {
+      entry<signature::coo::mvout_seq<T, I>>(name)(&n, nullptr, factor, a.values.data(),
+                                                   a.rows.data(), a.columns.data(), &count,
+                                                   x.data(), y.data());
+    };
+    run(a.count, &alpha);
+    if (!w.unit()) run(0, nullptr);
     expect_equal(y, product(alpha, meaning_of(w, n, n, entries), x, T(1), before));
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_seq", test_diagonal), is_complex<T> ? 6 : 4);

@@ -81,6 +81,10 @@ TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
           a.end.data(), x.data(), two.data(), &beta);
       const T scaled = gathers ? some_scalar<T>() : beta * some_scalar<T>();
       EXPECT_EQ(two, (std::vector<T>{scaled, scaled, some_scalar<T>()}));
+      const I none = 0;
+      entry<signature::csr::mvout_par<T, I>>(name)(&first, &last, nullptr, &none, nullptr, nullptr,
+                                                   nullptr, nullptr, nullptr, nullptr, nullptr,
+                                                   nullptr);
     }
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "mvout_par", test), is_complex<T> ? 64 : 24);
@@ -99,15 +103,15 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
     for (const T beta : {T(0), some_scalar<T>()}) {
       const auto before = old_values(beta, rows);
       guarded<T> y(before);
-      const auto run = [&](I m, I n, T factor) {
+      const auto run = [&](I m, I n, const T* factor) {
         entry<signature::csr::mvout_seq<T, I>>(name)(&m, &n, &alpha, a.values.data(),
                                                      a.columns.data(), a.begin.data(), a.end.data(),
-                                                     x.data(), y.data(), &factor);
+                                                     x.data(), y.data(), factor);
       };
-      run(0, 0, beta);
+      run(0, 0, nullptr);
       // The rows and the length of y are told apart: scaling alone, then rows alone.
-      run(0, rows, beta);
-      run(rows, 0, T(0));
+      run(0, rows, &beta);
+      run(rows, 0, nullptr);
       expect_equal(y, product(alpha, meaning_of(w, rows, rows, entries), x, beta, before));
     }
   };

@@ -148,6 +148,18 @@ TYPED_TEST(Dia, TriangularSolvesUndoProducts) {
   }
 }
 
+// Without rows or columns only their number is read.
+TEST(DiaProducts, EmptyMatrices) {
+  const i64 none = 0, one = 1;
+  for (const auto& [m, k] : {std::pair{&none, &one}, {&one, &none}}) {
+    entry<signature::dia::mvout_par<double, i64>>("qvx_spblas_tq9_ddia1ntluf__mvout_par")(
+        nullptr, nullptr, m, k, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr);
+    entry<signature::dia::mmout_par<double, i64>>("qvx_spblas_tq9_ddia1ntluf__mmout_par")(
+        &one, &one, m, k, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, nullptr,
+        nullptr, nullptr);
+  }
+}
+
 // The columns of a result may all lie in one place, which gets their sum.
 TEST(DiaProducts, ColumnsInOnePlace) {
   const double alpha = 1, values[] = {2, 3}, b[] = {1, 10, 100, 1000, 10000, 100000};
@@ -227,6 +239,10 @@ TYPED_TEST(Dia, DiagonalSolves) {
     else
       entry<signature::dia::smout_seq<T, I>>(name)(&n, &sides, values.data(), &ld, distances.data(),
                                                    &count, x.data(), &n);
+    const I none = 0;  // right-hand sides, so there are no values either
+    if (columns > 1)
+      entry<signature::dia::smout_seq<T, I>>(name)(&n, &none, nullptr, &ld, distances.data(),
+                                                   &count, nullptr, &n);
     for (std::size_t i = 0; i < solution.size(); i++)
       ASSERT_LT(std::abs(widen(x[i64(i)]) - widen(solution[i])), 1e-5) << i;
   };

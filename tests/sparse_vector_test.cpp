@@ -135,6 +135,10 @@ TYPED_TEST(SparseVector, BlockProducts) {
             0, rows, order, base, pass<T>(beta), pass<T>(alpha), untouched.data(), x.data(),
             a.values.data(), a.row_ptr.data(), a.col_ind.data(), &general);
         EXPECT_EQ(untouched, std::vector<T>(std::size_t(n), T(7)));
+        // An empty slice needs none.
+        routine_of<signature::sparse::described_block_mv, T, I>(stem)(
+            2, 2, order, base, pass<T>(beta), pass<T>(alpha), nullptr, nullptr, nullptr, nullptr,
+            nullptr, nullptr);
       }
 }
 

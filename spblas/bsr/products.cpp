@@ -66,6 +66,7 @@ struct kernel {
                   const T* values, const I* columns, const I* row_begin, const I* row_end,
                   const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
     const entry_roles roles = Kind::of(Base, *codes...);
+    if (roles == entry_roles({}, role::nothing)) return;  // an unknown operation
     const i64 rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
     if (rows < 1 || count < 1 || *lb < 1) return;
     const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);

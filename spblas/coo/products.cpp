@@ -13,9 +13,10 @@ void mvout_par(const I* first, const I* last, const I* m, const void*, const T* 
                const T* values, const I* rows, const I* columns, const I* count, const T* x, T* y) {
   constexpr bool own_arrays = name.kind == 't' || (name.kind == 'g' && name.base == '0');
   constexpr int base = name.first_index();
-  add_to_vector<entry_roles(name), T, I>({values, rows, columns, base},
-                                         own_arrays ? 0 : *first - i64(1),
-                                         own_arrays ? *count : *last, *alpha, x - base, y - base);
+  const i64 begin = own_arrays ? 0 : *first - i64(1), end = own_arrays ? *count : *last;
+  if (begin < end)  // else there may be no alpha
+    add_to_vector<entry_roles(name), T, I>({values, rows, columns, base}, begin, end, *alpha,
+                                           x - base, y - base);
   if constexpr (name.unit()) add_multiple<T>(*alpha, x, *m, y);
 }
 
@@ -26,7 +27,7 @@ void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I
   constexpr int base = name.first_index();
   if constexpr (name.unit())
     add_multiple<T>(*alpha, x, *m, y);
-  else
+  else if (*count > 0)
     add_to_vector<entry_roles(name), T, I>({values, rows, columns, base}, 0, *count, *alpha,
                                            x - base, y - base);
 }

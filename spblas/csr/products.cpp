@@ -15,7 +15,8 @@ template <kernel_name name, class T, class I>
 void mvout_par(const I* first, const I* last, const void*, const I* n, const T* alpha,
                const T* values, const I* columns, const I* row_begin, const I* row_end, const T* x,
                T* y, const T* beta) {
-  if constexpr (name.mirrors() || name.transposes()) scale<T>(*n, *beta, y);
+  if constexpr (name.mirrors() || name.transposes())
+    if (*n > 0) scale<T>(*n, *beta, y);  // else there may be no beta
   if (*last < *first) return;
   constexpr int base = name.first_index();
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
@@ -38,7 +39,7 @@ void mvout_par(const I* first, const I* last, const void*, const I* n, const T* 
 template <kernel_name name, class T, class I>
 void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I* columns,
                const I* row_begin, const I* row_end, const T* x, T* y, const T* beta) {
-  scale<T>(*n, *beta, y);
+  if (*n > 0) scale<T>(*n, *beta, y);
   if constexpr (name.kind == 'd' && name.unit()) {
     add_multiple<T>(*alpha, x, *m, y);
   } else {

@@ -10,10 +10,15 @@ namespace {
 template <class T, class I>
 void add_to_columns(const product_terms<T, I>& terms, i64 columns, const T* x, i64 ldx, T* y,
                     i64 ldy) {
-  if (terms.m < 1 || terms.k < 1 || columns < 1) return;
   for (i64 j = 0; terms.name.unit() && j < columns; j++)
     add_multiple(terms.alpha, x + j * ldx, terms.m, y + j * ldy);
   add_terms(terms, 0, std::max(terms.m, terms.k), columns, x, ldx, y, ldy);
+}
+
+// Of an empty matrix nothing but its size need be there.
+template <kernel_name name, class I>
+bool is_empty(const I* m, const I* k) {
+  return *m < 1 || (name.kind != 'd' && *k < 1);
 }
 
 template <kernel_name name, class T, class I>
@@ -25,6 +30,7 @@ product_terms<T, I> terms_of(const I* m, const I* k, const T* alpha, const T* va
 template <kernel_name name, class T, class I>
 void mvout_par(const void*, const void*, const I* m, const I* k, const T* alpha, const T* values,
                const I* ld, const I* distances, const I* count, const T* x, T* y) {
+  if (is_empty<name>(m, k)) return;
   add_to_columns(terms_of<name>(m, k, alpha, values, ld, distances, count), 1, x, 0, y, 0);
 }
 
@@ -33,6 +39,7 @@ template <kernel_name name, class T, class I>
 void mmout_par(const I* first, const I* last, const I* m, const I* k, const T* alpha,
                const T* values, const I* ld, const I* distances, const I* count, const T* b,
                const I* ldb, const void*, T* c, const I* ldc) {
+  if (*last < *first || is_empty<name>(m, k)) return;
   const i64 column = *first - i64(1);
   // A skew-symmetric entry and its mirror image meet the same two rows of B, which has k, and of C,
   // which has m.

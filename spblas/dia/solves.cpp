@@ -41,6 +41,7 @@ void smout_par(const I* first_side, const I* last_side, const I* m, const T* val
 template <kernel_name name, class T, class I>
 void smout_seq(const I* m, const I* sides, const T* values, const I* ld, const I* distances,
                const I* count, T* b, const I* ldb) {
+  if (*sides < 1) return;
   const diagonal_matrix<const T, const I> a{values, *ld, distances};
   for (i64 d = 0; d < *count; d++)
     if (distances[d] == 0) divide_rows(&a.at(0, d), name.operation == 'c', 0, *m, *sides, b, *ldb);
