@@ -1,6 +1,7 @@
 // Solves with the triangle or the diagonal of the matrix behind a handle. The core chooses the
 // order of the rows and calls most kernels once for each. The right-hand side and the solution may
 // be one array.
+#include "common/letters.h"
 #include "common/memory.h"
 #include "common/pivot.h"
 #include "sparse/lu.h"
@@ -128,7 +129,15 @@ status bsr_ntd_sv_ker(char trans_char, I block_row, I block_size, T alpha, const
   const i64 order = block_size;
   T* const own = y + block_row * order;
   set_multiple(alpha, x + block_row * order, order, own);
-  factors_of(*diag_factors, block_row, order).solve(trans_char == 'T', {own, 1, own, 1, 1});
+  // The conjugate transpose does to conjugated numbers what the transpose does.
+  const bool conjugated = is_letter(&trans_char, 'C');
+  const auto conjugate = [&] {
+    for (i64 i = 0; conjugated && i < order; i++) own[i] = conj(own[i]);
+  };
+  conjugate();
+  factors_of(*diag_factors, block_row, order)
+      .solve(conjugated || is_letter(&trans_char, 'T'), {own, 1, own, 1, 1});
+  conjugate();
   return success;
 }
 template <class T, class I>

@@ -171,16 +171,18 @@ TYPED_TEST(SparseSolve, Diagonals) {
     for (I j = 0; j < n; j++)
       if (i / order != j / order) diagonal(i, j) = T(0);
 
-  // Every second block is transposed.
-  const auto x = random_values<T>(n, 3, true), across = op('T', diagonal) * x;
-  auto right = diagonal * x;
-  for (std::size_t i = 0; i < right.size(); i++)
-    if (i / order % 2) right[i] = across[i];
-  guarded<T> y(right);
-  for (I r = 0; r < rows; r++)
-    routine_of<signature::sparse::bsr_ntd_sv_ker, T, I>("bsr_ntd_sv_ker")(
-        r % 2 ? 'T' : 'N', r, order, pass<T>(alpha), nullptr, y.data(), y.data(), &factors);
-  expect_solution(y, x, alpha);
+  const auto x = random_values<T>(n, 3, true);
+  for (const std::string letters : {"NTC", "ctn"}) {  // one for each block
+    guarded<T> y(x);
+    for (I r = 0; r < rows; r++) {
+      const char letter = letters[std::size_t(r)];
+      const auto right = op(letter, diagonal) * x;
+      std::copy_n(right.data() + r * order, order, y.data() + r * order);
+      routine_of<signature::sparse::bsr_ntd_sv_ker, T, I>("bsr_ntd_sv_ker")(
+          letter, r, order, pass<T>(alpha), nullptr, y.data(), y.data(), &factors);
+    }
+    expect_solution(y, x, alpha);
+  }
 
   for (const std::uint32_t layout : {sparse::by_rows, sparse::by_columns}) {
     const char letter = layout == sparse::by_rows ? 'T' : 'N';
