@@ -1,4 +1,5 @@
 // Products of the matrix behind a handle and a vector, for a slice of its rows or block rows.
+#include <algorithm>
 #include <optional>
 
 #include "sparse/names.h"
@@ -136,9 +137,14 @@ void csr_gemv_ker(I begin, I end, I, T beta, T alpha, T* y, const T* x, const T*
 template <class T, class I>
 void gather_sym_part(const void*, I count, I begin, I end, const T* const* outputs, T* y, T beta) {
   if (begin >= end) return;
-  spblas::scale(end - begin, beta, y + begin);
+  const auto output = [&](i64 j) { return outputs[j] + begin; };
+  const i64 copied = beta == T(0);  // the first output: sums with zeros would lose a negative one
+  if (copied)
+    std::copy_n(output(0), end - begin, y + begin);
+  else
+    spblas::scale(end - begin, beta, y + begin);
   spblas::add_outputs(
-      end - begin, count, [&](i64 j) { return outputs[j] + begin; }, y + begin);
+      end - begin, count - copied, [&](i64 j) { return output(j + copied); }, y + begin);
 }
 
 }  // namespace

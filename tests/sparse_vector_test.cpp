@@ -142,6 +142,19 @@ TYPED_TEST(SparseVector, BlockProducts) {
       }
 }
 
+// The sum of negative zeros is one, too.
+TYPED_TEST(SparseVector, OutputsKeepNegativeZeros) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I n = 5;
+  const std::vector<T> zeros(n, T(-real_of<T>(0)));
+  const T* const outputs[] = {zeros.data(), zeros.data()};
+  guarded<T> y(std::vector<T>(n, nan_value<T>()));
+  routine_of<signature::sparse::gather_sym_part, T, I>("gather_sym_part")(nullptr, 2, 0, n, outputs,
+                                                                          y.data(), pass<T>(T(0)));
+  for (I i = 0; i < n; i++) EXPECT_TRUE(same_bits(y[i], zeros[0])) << i;
+}
+
 // Far from the matrix's first row pointer, which isn't there.
 TYPED_TEST(SparseVector, SlicesReadTheirOwnRowPointers) {
   using T = typename TypeParam::T;
