@@ -20,14 +20,6 @@ struct general {
   }
 };
 
-struct diagonal {
-  static constexpr bool many_columns = false;
-  static entry_roles of(int, i64 stored) {
-    if (stored == 1) return {{0, 0}, role::nothing, role::nothing, role::value};
-    return {{}, role::nothing, role::nothing, role::one};
-  }
-};
-
 struct skew_symmetric {
   static constexpr bool many_columns = false;
   static entry_roles of(int, i64 lower) {
@@ -70,13 +62,8 @@ struct kernel {
     const i64 rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
     if (rows < 1 || count < 1 || *lb < 1) return;
     const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
-    const bool whole = roles.which.all(), only_ones = whole && roles.diagonal == role::one;
     const auto work = [&](i64, i64, const dense_operands<T>& to) {
-      if (only_ones)
-        for (i64 i = 0; i < rows * a.order; i++)
-          add_multiple(*alpha, to.b + i * to.ldb, to.columns, to.c + i * to.ldc);
-      else
-        add_matrix(a, 0, rows, roles, *alpha, to);
+      add_matrix(a, 0, rows, roles, *alpha, to);
     };
     if (count == 1) return work(0, 0, {b, 1, c, 1, 1});
     const dense_operands<T> to{b, *ldb, c, *ldc, count};
@@ -86,6 +73,31 @@ struct kernel {
     with_row_copies(to, touched, touched.c.size(), work);
   }
 };
+
+// C := alpha*D*B + C for the matrix's diagonal D, or for the identity. From base 1 there is a
+// single column.
+template <int Base, class T, class I>
+void add_diagonal(const I* stored, const I* mb, const I* n, const I* lb, const T* alpha,
+                  const T* values, const I* columns, const I* row_begin, const I* row_end,
+                  const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
+  const i64 rows = *mb, order = *lb, count = Base == 1 ? 1 : *n;
+  if (rows < 1 || order < 1 || count < 1) return;
+  const i64 b_row = count == 1 ? 1 : *ldb, c_row = count == 1 ? 1 : *ldc;
+  const auto add_row = [&](i64 i, T factor) QVX_INLINE {
+    add_multiple(factor, b + i * b_row, count, c + i * c_row);
+  };
+  if (*stored == 1) {
+    const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
+    for (i64 i = 0; i < rows; i++)
+      for (i64 p = a.begin(i); p < a.end(i); p++)
+        if (a.column(p) == i)
+          for (i64 k = 0; k < order; k++) add_row(i * order + k, *a.block(p).at(k, k) * *alpha);
+  } else if (count == 1) {
+    add_multiple(*alpha, b, rows * order, c);
+  } else {
+    for (i64 i = 0; i < rows * order; i++) add_row(i, *alpha);
+  }
+}
 
 // One slice of block rows, counted from 1, times a vector.
 
@@ -118,7 +130,7 @@ struct products {
   template <class T, class I>
   static constexpr auto gen = &kernel<general, Base, T, I, I>::run;
   template <class T, class I>
-  static constexpr auto diag = &kernel<diagonal, Base, T, I, I>::run;
+  static constexpr auto diag = &add_diagonal<Base, T, I>;
   template <class T, class I>
   static constexpr auto skew = &kernel<skew_symmetric, Base, T, I, I>::run;
   template <class T, class I>
