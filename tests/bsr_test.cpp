@@ -167,22 +167,27 @@ TYPED_TEST(Bsr, ProductsMatchSingleValues) {
     const auto b = random_values<T>(I(cells), 5, true),
                before = random_values<T>(I(cells), 6, true);
     guarded<T> c(before);
+    // B gets a leading dimension of its own.
+    const I ldb = ld + 1;
+    const auto apart = with_gaps(dense<T>{ld - 3, I(cells) / ld, ld, b}, ldb);
     const I* const given_ld = one_column ? nullptr : columns == 1 ? &senseless : &ld;
+    const I* const given_ldb = given_ld == &ld ? &ldb : given_ld;
     const I* const given_n = one_column ? nullptr : &n;
     const I given[] = {I(codes[0]), I(codes[1]), I(codes[2])};
     for (const auto& [first, last] : {std::pair<I, I>{0, cut}, {cut, mb}}) {
       const I count = last - first, moved = base == 1 ? shift - first : shift + first;
       const rows_from<T, I> part(a, first, lb);
       const auto place = at(first * lb, 0);
+      const T* const from = apart.data() + place / ld * ldb + place % ld;
       if (kind == "tr" || kind == "sym" || kind == "her")
         entry<signature::bsr::triangle_mm<T, I>>(name)(
             &given[0], &given[1], &given[2], &count, given_n, &lb, &alpha, part.values,
-            part.columns, part.begin, part.end, b.data() + place, given_ld, c.data() + place,
-            given_ld, &moved);
+            part.columns, part.begin, part.end, from, given_ldb, c.data() + place, given_ld,
+            &moved);
       else
         entry<signature::bsr::mm<T, I>>(name)(&given[0], &count, given_n, &lb, &alpha, part.values,
-                                              part.columns, part.begin, part.end, b.data() + place,
-                                              given_ld, c.data() + place, given_ld, &moved);
+                                              part.columns, part.begin, part.end, from, given_ldb,
+                                              c.data() + place, given_ld, &moved);
     }
     expect_equal(c, add_product(counted, alpha, b, before, columns, at));
   };

@@ -26,7 +26,7 @@ entries<T> band_entries(i64 n) {
 TYPED_TEST(Convert, RowsToDiagonals) {
   USE_KIND;
   const memory_balance balance;
-  for (const I n : {0, 1, 3, 1100}) {
+  for (const I n : {0, 1, 3, 12, 1100}) {
     const I ld = n + 2;
     const auto all = band_entries<T>(n);
     std::map<i64, i64> population;

@@ -58,18 +58,21 @@ TYPED_TEST(Convert, SortsRowsAndKeepsEqualColumnsInOrder) {
   USE_KIND;
   std::mt19937 random(3);
   entries<T> all;
-  for (const auto& [row, count] : {std::pair{0, 4}, {2, 1}, {3, 50}, {4, 6000}, {5, 3}})
+  for (const auto& [row, count] : {std::pair{0, 4}, {2, 1}, {3, 50}, {4, 6000}, {5, 30}})
     for (int k = 0; k < count; k++)
-      all.emplace_back(row, int(random() % 3000) - 99, T(real_of<T>(all.size())));
+      all.emplace_back(row, int(random() % (row < 5 ? 3000 : 9)) - 99, T(real_of<T>(all.size())));
   auto expected = all;
   std::stable_sort(expected.begin(), expected.end(), sorted_place<T>);
 
   for (const I base : {0, 1}) {
-    csr a(all, 6, base);
-    const csr sorted(expected, 6, base);
+    csr a(all, 6, base), sorted(expected, 6, base);
+    // Columns differ in all of their bytes, whose lower ones alone would give another order.
+    for (auto* columns : {&a.columns, &sorted.columns})
+      for (I& column : *columns) column = (column << (8 * sizeof(I) - 13)) - column;
+    const auto before = a.columns;
     call<TypeParam, signature::conversion::sortrow>("", "sortrow", I(1), I(0), a.pointers,
                                                     a.columns, a.values);
-    EXPECT_EQ(a.columns, csr(all, 6, base).columns);
+    EXPECT_EQ(a.columns, before);
     call<TypeParam, signature::conversion::sortrow>("", "sortrow", I(1), I(base == 1 ? 3 : 6),
                                                     a.pointers, a.columns, a.values);
     if (base == 1)

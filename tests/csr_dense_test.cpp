@@ -54,7 +54,7 @@ TYPED_TEST(CsrDense, ProductsMatchDenseOnes) {
     for (auto& e : entries)
       if (w.kind() == 'd' && e.row != e.column) e.column += 1000000;
     const csr_arrays<T, I> a(m, entries, w.base());
-    const auto b = whole_matrix<T>(b_rows, n, 5), ab = matrix * b;
+    const auto b = whole_matrix<T>(b_rows, n, 5), ab = matrix * b, given = laid_out(w, b);
     for (const T beta : {T(0), some_scalar<T>()}) {
       const auto old = old_matrix(beta, ab.rows, n, ab.rows), before = laid_out(w, old);
       guarded<T> result(before.cells);
@@ -63,8 +63,8 @@ TYPED_TEST(CsrDense, ProductsMatchDenseOnes) {
       const std::pair<I, I> slices[] = {{5, 4}, {1, 1}, {2, 19}, {20, length}};
       for (const auto& [first, last] : slices)
         if (!name.ends_with("seq") || last == length)
-          run<TypeParam>(w, name, first, last, m, n, k, alpha, a, laid_out(w, b), result.data(),
-                         before.ld, beta);
+          run<TypeParam>(w, name, first, last, m, n, k, alpha, a, with_gaps(given, given.ld + 1),
+                         result.data(), before.ld, beta);
       expect_equal(result, laid_out(w, sum(alpha, ab, beta, old)).cells);
     }
   };
@@ -129,12 +129,12 @@ TYPED_TEST(CsrDense, OnesBesideFewEntries) {
   for_each_kernel<TypeParam>("csr", "mmout_par", test);
 }
 
-// Where no entry counts only beta does, however large alpha is.
+// Where no entry counts only beta does, however large alpha is, and one leaves all as it is.
 TYPED_TEST(CsrDense, RowsWithoutEntries) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
   const I m = 5;
-  const T alpha = T(std::numeric_limits<real_of<T>>::infinity()), beta = 2;
+  const T alpha = T(std::numeric_limits<real_of<T>>::infinity());
   const auto test = [&](const word& w, const std::string& name) {
     if (w.unit()) return;
     std::vector<stored_entry<T>> others;
@@ -142,19 +142,35 @@ TYPED_TEST(CsrDense, RowsWithoutEntries) {
       for (int j = 0; j < m; j++)
         if (!w.counts(i, j)) others.push_back({i, j, nan_value<T>()});
     const csr_arrays<T, I> a(m, others, w.base());
-    for (const I n : {2, 5}) {
+    for (const auto& [n, beta, old, scaled] :
+         {std::tuple<I, T, T, T>{2, 2, 3, 6}, {5, 2, 3, 6}, {5, 1, alpha, alpha}}) {
       const auto filled = [&](T value) {
         return laid_out(w, dense<T>{m, n, m, std::vector<T>(std::size_t(m * n), value)});
       };
-      const auto before = filled(T(3));
+      const auto before = filled(old);
       guarded<T> c(before.cells);
       run<TypeParam>(w, name, 1, w.kind() == 'g' && w.by_rows() && !w.transposes() ? m : n, m, n, m,
                      alpha, a, filled(T(1)), c.data(), before.ld, beta);
-      expect_equal(c, filled(T(6)).cells);
+      expect_equal(c, filled(scaled).cells);
     }
   };
   for_each_kernel<TypeParam>("csr", "mmout_par", test);
   for_each_kernel<TypeParam>("csr", "mmout_seq", test);
+}
+
+// An alpha of one is no factor: the other part of a sum that overflows stays zero.
+TYPED_TEST(CsrDense, SumsThatOverflow) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  using limits = std::numeric_limits<real_of<T>>;
+  const auto test = [&](const word& w, const std::string& name) {
+    if (w.kind() != 'g') return;
+    const csr_arrays<T, I> a(1, {{0, 0, T(limits::max())}}, w.base());
+    std::vector<T> c(1);
+    run<TypeParam>(w, name, 1, 1, 1, 1, 1, T(1), a, dense<T>{1, 1, 1, {T(2)}}, c.data(), 1, T(0));
+    EXPECT_EQ(c[0], T(limits::infinity()));
+  };
+  for_each_kernel<TypeParam>("csr", "mmout_par", test);
 }
 
 // Without rows, transposed products scale the whole result and the others leave it alone.

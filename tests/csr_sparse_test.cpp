@@ -17,7 +17,7 @@ struct csr_matrix {
   std::vector<I> indices, pointers;
 
   csr_matrix(I rows, I columns, std::size_t room)
-      : rows(rows), columns(columns), pointers(rows + 1, 99) {
+      : rows(rows), columns(columns), pointers(rows + 1, I(1) << 30) {
     values.resize(room, nan_value<T>());
     indices.resize(room, 99);
   }
@@ -136,8 +136,8 @@ TYPED_TEST(CsrSparse, DenseProducts) {
         a.pointers.data(), b_of_a.values.data(), b_of_a.indices.data(), b_of_a.pointers.data(),
         c.data(), &ld);
     const auto transposed = op(across, a.meaning()) * b_of_a.meaning();
-    for (I i = 0; i < k; i++)
-      for (I j = 0; j < n; j++) ASSERT_EQ(c[i + j * ld], transposed(i, j));
+    for (I i = 0; i < m; i++)
+      for (I j = 0; j < n; j++) ASSERT_EQ(c[i + j * ld], i < k ? transposed(i, j) : expected(i, j));
   }
 }
 
@@ -201,13 +201,17 @@ TYPED_TEST(CsrSparse, TransposedProducts) {
             b.pointers.data(), to.c.values.data(), to.c.indices.data(), to.c.pointers.data(),
             &capacity, &hint, &to.info);
         EXPECT_EQ(hint, std::max(k / window, I(1)));
-        if (to.info > 0) {  // the last row, counted from the beginning of the last window
-          EXPECT_EQ(to.info, k - (hint - 1) * window);
-        }
       };
       with_zeros.push_back(TestFixture::in_all_ways(k, n, true, run_windows));
       EXPECT_EQ(with_zeros.back().count(), counted.c.count());
       EXPECT_TRUE(TestFixture::ascending(with_zeros.back()));
+      // A row without room counts from the beginning of its window.
+      for (const I row : {I(4), k}) {
+        outcome full{77, sparse(k, n, 5000)};
+        run_windows(0, with_zeros.back().pointers[std::size_t(row)] - 2, full);
+        const I before = std::min((row - 1) / window, std::max(k / window, I(1)) - 1);
+        EXPECT_EQ(full.info, row - before * window);
+      }
     }
     for (const auto& all : {without_zeros, with_zeros})
       for (const sparse& c : all) {
@@ -220,6 +224,7 @@ TYPED_TEST(CsrSparse, TransposedProducts) {
 TYPED_TEST(CsrSparse, Sums) {
   USE_FIXTURE;
   const T beta = some_scalar<T>();
+  const I first = 3, last = m + 2;  // whatever they are, the rows stand at the beginning
   const auto expect_sum = [&](const sparse& c, const sparse& a, const dense<T>& b) {
     EXPECT_TRUE(c.meaning() == sum(beta, b, T(1), a.meaning()));
     EXPECT_TRUE(TestFixture::ascending(c));
@@ -228,9 +233,10 @@ TYPED_TEST(CsrSparse, Sums) {
     sparse a(m, n, 6, sort == 0 || sort == 2), b(m, n, 7, sort < 2);
     const auto run = [&](const I request, const I capacity, outcome& to) {
       TestFixture::template call<signature::csr::mcsradd_notr>(
-          "mcsradd_notr", &one, &m, &request, &sort, a.values.data(), a.indices.data(),
+          "mcsradd_notr", &first, &last, &request, &sort, a.values.data(), a.indices.data(),
           a.pointers.data(), &beta, b.values.data(), b.indices.data(), b.pointers.data(),
           to.c.values.data(), to.c.indices.data(), to.c.pointers.data(), &capacity, &to.info);
+      EXPECT_TRUE(to.info == 0 || to.info == m);  // there is no room for the last row
     };
     expect_sum(TestFixture::in_all_ways(m, n, false, run), a, b.meaning());
 

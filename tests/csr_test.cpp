@@ -17,7 +17,7 @@ TYPED_TEST_SUITE(Csr, all_kernels);
 TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  constexpr I slices = 4, rows_each = 6, rows = slices * rows_each;
+  constexpr I slices = 4, rows_each = 7, rows = slices * rows_each;
   const T alpha = some_scalar<T>();
 
   const auto test = [&](const word& w, const std::string& name) {
@@ -34,9 +34,13 @@ TYPED_TEST(Csr, SlicesOfAProductMakeTheWhole) {
       const auto run = [&](I slice, I n, T* output, T slice_beta) {
         const I first = slice * rows_each + 1, last = first + rows_each - 1;
         const I origin = from_slice ? first - 1 : 0;
+        // Only entries that don't count stand beyond the slice's part of a triangle.
+        auto met = x;
+        if (w.kind() == 't' && w.lower()) std::fill(met.begin() + last, met.end(), nan_value<T>());
+        if (w.kind() == 't' && !w.lower()) std::fill_n(met.begin(), first - 1, nan_value<T>());
         entry<signature::csr::mvout_par<T, I>>(name)(
             &first, &last, nullptr, &n, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
-            a.end.data(), x.data() + origin, output, &slice_beta);
+            a.end.data(), met.data() + origin, output, &slice_beta);
       };
       const bool gathers = !w.mirrors() && !w.transposes();
       const I direct = w.mirrors() && w.lower() ? slices - 1 : 0;  // this slice writes y itself
@@ -318,6 +322,7 @@ TYPED_TEST(CsrDouble, SymmetricProductAddsToTheResult) {
     std::vector<double> values;
   } matrices[] = {{0, 0, {0, 1, 1, 2}, {0, 2, 3, 4}, {2, 3, 4, 5}},
                   {0, 0, {1, 0, 1, 2}, {0, 2, 3, 4}, {3, 2, 4, 5}},
+                  {0, 0, {9, 0, 1, 1, 2}, {1, 3, 4, 5}, {9, 2, 3, 4, 5}},
                   {1, 1, {1, 1, 2, 3}, {0, 1, 3, 4}, {2, 3, 4, 5}},
                   {1, 1, {1, 2, 1, 3}, {0, 1, 3, 4}, {2, 4, 3, 5}}};
   for (const auto& a : matrices) {

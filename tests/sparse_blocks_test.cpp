@@ -121,12 +121,12 @@ TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
             const i64 b_rows = 4 * size, c_rows = 5 * size;
             const bool by_rows = layout == sparse::by_rows;
             for (const bool tight : {false, true}) {
-              // The second argument list has no room between the rows.
-              const i64 ld = by_rows ? cols + !tight * 2 : tight ? 6 * size : 5 * size + 2;
-              const auto arranged = [&](const dense<T>& m) {
-                return with_gaps(op(by_rows ? 'T' : 'N', m), ld);
+              // Only the first argument list tells B's leading dimension from C's.
+              const i64 ld = by_rows ? cols + (!tight && base) : tight ? 6 * size : 5 * size + 2;
+              const auto arranged = [&](const dense<T>& m, i64 more = 0) {
+                return with_gaps(op(by_rows ? 'T' : 'N', m), ld + more);
               };
-              const auto right = whole_matrix<T>(b_rows, cols, 4), b = arranged(right);
+              const auto right = whole_matrix<T>(b_rows, cols, 4), b = arranged(right, !tight);
               const auto old = old_matrix(beta, c_rows, cols, c_rows);
               guarded<T> c(arranged(old).cells);
               for (const auto& [first, end] : {std::pair<I, I>{0, 3}, {3, 3}, {3, 5}}) {
@@ -139,7 +139,7 @@ TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
                           : routine_of<compute_bsrgemm_rows, T, I>("compute_bsrgemm_rows")(
                                 first, end, nullptr, I(cols), I(size), I(base), a.starts.data(),
                                 a.indices.data(), a.values.data(), pass(alpha), by_columns,
-                                b.data(), I(ld), pass(beta), c.data(), I(ld), I(base));
+                                b.data(), I(b.ld), pass(beta), c.data(), I(ld), I(base));
                 EXPECT_EQ(answer, sparse::success);
               }
               expect_equal(c, arranged(sum(alpha, a.meaning * right, beta, old)).cells,

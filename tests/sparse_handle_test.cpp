@@ -251,8 +251,10 @@ TYPED_TEST(SparseHandle, ValuesAreSetInPlace) {
   for (const storage& how : all_storages()) {
     SCOPED_TRACE(testing::PrintToString(how));
     sample<T, I> a(how, 5, 4);
-    std::fill(a.values.begin(), a.values.end(), T(0));
     const auto made = a.handle();
+    std::fill(a.values.begin(), a.values.end(), T(1));
+    const auto places = meaning_of<T>(*made).cells;
+    std::fill(a.values.begin(), a.values.end(), T(0));
     auto expected = meaning_of<T>(*made);
     const I base = I(how.base), size = I(how.size);
     int stored = 0;
@@ -268,8 +270,7 @@ TYPED_TEST(SparseHandle, ValuesAreSetInPlace) {
         }
       }
     EXPECT_TRUE(meaning_of<T>(*made) == expected);
-    const auto zeros = std::count(expected.cells.begin(), expected.cells.end(), T(0));
-    EXPECT_EQ(stored + zeros, 20 * size * size);
+    EXPECT_EQ(stored + std::count(places.begin(), places.end(), T(0)), 20 * size * size);
     void* const arrays = std::exchange(made->arrays, nullptr);
     EXPECT_EQ(set(made.get(), base, base, pass(T(1))), 5u);
     made->arrays = arrays;

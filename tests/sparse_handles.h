@@ -68,7 +68,7 @@ struct storage {
   sparse::format format = sparse::csr;
   std::uint32_t base = 0;
   i64 size = 1;              // of blocks
-  bool gaps = false;         // two arrays of pointers, and strangers between the rows
+  bool gaps = false;         // two arrays of pointers, and strangers also between the rows
   std::uint32_t layout = 0;  // of blocks; 0: the one that goes with the base
 
   std::uint32_t block_layout() const {
@@ -95,6 +95,7 @@ struct sample {
     std::mt19937 random(seed);
     const bool by_columns = as.format == sparse::csc;
     const I lines = by_columns ? cols : rows, length = by_columns ? rows : cols;
+    if (as.format != sparse::coo) add_stranger();  // the first line needn't come first
     for (I i = 0; i < lines; i++) {
       if (as.format != sparse::coo) starts.push_back(I(indices.size() + as.base));
       for (unsigned k = i % 4 == 2 || length == 0 ? 0 : random() % 5; k > 0; k--) {
@@ -106,8 +107,7 @@ struct sample {
       if (as.gaps) {
         // Where a row without entries lies doesn't matter.
         if (starts.back() == ends.back()) starts.back() = ends.back() = I(1) << 29;
-        indices.push_back(I(1) << 30);
-        values.insert(values.end(), std::size_t(as.size * as.size), nan_value<T>());
+        add_stranger();
       }
     }
     if (as.format == sparse::coo) shuffle(random);
@@ -139,6 +139,10 @@ struct sample {
   }
 
  private:
+  void add_stranger() {
+    indices.push_back(I(1) << 30);
+    values.insert(values.end(), std::size_t(as.size * as.size), nan_value<T>());
+  }
   void add_block(std::mt19937& random, i64 row, i64 col, I index) {
     indices.push_back(index);
     const bool by_rows = as.size == 1 || as.block_layout() == sparse::by_rows;

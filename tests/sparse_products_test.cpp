@@ -81,7 +81,8 @@ TYPED_TEST(SparseProducts, EveryFormatBecomesBsr) {
       for (const i64 size : {1, 2, 3, 4}) {
         SCOPED_TRACE(testing::PrintToString(how) + " " + std::to_string(operation) + " " +
                      std::to_string(size));
-        sample<T, I> a(how, 6, 12);
+        const bool tall = operation != sparse::plain;
+        sample<T, I> a(how, tall ? 12 : 6, tall ? 6 : 12);
         auto source = a.handle();
         owned_handle<I> result;
         const std::uint32_t layout = how.block_layout();
@@ -178,7 +179,10 @@ TEST_F(SparseProductsOfLargeBlocks, NeedNoRows) {
                  .rows = n,
                  .cols = n,
                  .arrays = &arrays};
+  handle wide = a;
+  wide.rows = 1;
   owned_handle<i32> result;
+  EXPECT_EQ(to_csr(&wide, sparse::plain, &result), sparse::no_memory);
   for (const std::uint32_t operation : operations) {
     EXPECT_EQ(to_csr(&a, operation, &result), sparse::no_memory);
     EXPECT_EQ(to_bsr(&a, size / 2, sparse::by_rows, operation, &result), sparse::no_memory);
@@ -253,6 +257,9 @@ TYPED_TEST(SparseProducts, TakeUnusualLayouts) {
   owned_handle<I> c;
   ASSERT_EQ(this->product(11, a.get(), b.get(), &c), 0u);
   EXPECT_TRUE(meaning_of<T>(*c) == expected);
+  ASSERT_EQ(this->to_bsr(a.get(), 2, 60, 10, &c), 0u);
+  EXPECT_EQ(static_cast<sparse_bsr_block<I>*>(c->arrays)->block_layout, 0);
+  EXPECT_TRUE(meaning_of<T>(*c) == left.meaning);
 }
 
 // The first thing that is wrong decides the status.
@@ -282,6 +289,7 @@ TYPED_TEST(SparseProducts, RefuseInOrder) {
                {11, a.get(), b.get(), 3, 3},
                {12, a.get(), b.get(), 3, 3},
                {12, a.get(), a.get(), 0, 6},
+               {13, a.get(), a.get(), 6, 6},
                {10, a.get(), b.get(), 0, 0}};
   for (const auto& row : cases) {
     SCOPED_TRACE(&row - cases);

@@ -149,8 +149,8 @@ TYPED_TEST(SparseSolve, Triangles) {
 TYPED_TEST(SparseSolve, NeitherTriangle) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const T values[] = {T(1), T(5), T(2)};
-  const I columns[] = {0, 0, 1}, pointers[] = {0, 1, 3};
+  const T values[] = {T(1), T(5), T(4), T(2)};  // of two diagonal blocks the last one counts
+  const I columns[] = {0, 0, 1, 1}, pointers[] = {0, 1, 4};
   guarded<T> x({T(1), T(6)});
   EXPECT_EQ((routine_of<signature::sparse::bsr_nt_sv_noopt, T, I>("bsr_nt_sv_noopt")(
                 2, 1, 0, pass<T>(T(1)), values, columns, pointers, pointers + 1, x.data(), x.data(),
