@@ -17,6 +17,9 @@ namespace qvx::spblas {
 //
 // Positions count from the first row's, whatever that is; the arrays are moved once, so that
 // positions index them as they are. A row that ends before it begins is empty.
+//
+// A call by value copies them as packs, which wait for the numbers that have only just been stored:
+// longer than a small product takes. So functions with loops are inlined or take a reference.
 template <class T, class I>
 class csr_rows {
  public:
@@ -30,15 +33,13 @@ class csr_rows {
   i64 begin(i64 row) const { return row_begin_[row]; }
   i64 end(i64 row) const { return row_end_[row]; }
 
-  // How many lines of the cache `count` rows take on average, from first on, `last` excluded; 0 if
-  // a cache holds them all. A few rows tell, since they may lie in any order.
+  // How many lines of the cache `count` of the rows from first on, `last` excluded, take on
+  // average; 0 if a cache holds them all. Wherever rows lie, this is no more than a guess for
+  // fetch_ahead.
   i64 lines_from_memory(i64 first, i64 last, int count = 1) const {
     constexpr i64 cached = last_cache / 2 / i64(sizeof(T) + sizeof(I));
-    const i64 step = (last - first) / 16 + 1;
-    i64 entries = 0, rows = 0;
-    for (i64 row = first; row < last; row += step, rows++)
-      entries += std::max<i64>(end(row) - begin(row), 0);
-    return entries > cached / step ? lines(entries * count / rows) : 0;
+    const i64 entries = end(last - 1) - begin(first);
+    return entries > cached ? lines(entries * count / (last - first)) : 0;
   }
   i64 lines_of(i64 row) const { return lines(end(row) - begin(row)); }
 

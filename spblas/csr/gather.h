@@ -35,8 +35,8 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, i64 row, const T* x) {
 
 // y := alpha*op(A)*x + beta*y for the rows from first on, `last` excluded.
 template <diagonals Which, class T, class I>
-void gather_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool unit, T alpha,
-                    const T* x, T beta, T* y) {
+QVX_INLINE inline void gather_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate,
+                                      bool unit, T alpha, const T* x, T beta, T* y) {
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
   const i64 lines = a.lines_from_memory(first, last, width<T>);

@@ -6,9 +6,12 @@
 
 namespace qvx::spblas::csr {
 
-// y += alpha*op(A)*x for the rows from first on, `last` excluded.
+// y += alpha*op(A)*x for the rows from first on, `last` excluded. Inlined, the loop would be
+// slower.
 template <entry_roles roles, class T, class I>
-void mirror_product(csr_rows<T, I> a, i64 first, i64 last, T alpha, const T* x, T* y) {
+[[gnu::noinline]] void mirror_product(const csr_rows<T, I>& rows, i64 first, i64 last, T alpha,
+                                      const T* x, T* y) {
+  const auto a = rows;
   constexpr diagonals beside = diagonals::triangle(roles.lower(), false);
   const bool large = a.lines_from_memory(first, last) > 0;
   for (i64 r = first; r < last; r++) {

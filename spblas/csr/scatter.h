@@ -8,8 +8,8 @@ namespace qvx::spblas::csr {
 // y += alpha * transpose(A) * x for the rows from first on, `last` excluded. The entries go one
 // after the other, because a column may occur twice.
 template <diagonals Which, class T, class I>
-void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate, bool unit, T alpha,
-                     const T* x, T* y) {
+QVX_INLINE inline void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate,
+                                       bool unit, T alpha, const T* x, T* y) {
   const i64 lines = a.lines_from_memory(first, last);
   for (i64 r = first; r < last; r++) {
     a.fetch_ahead(r, lines);
