@@ -156,14 +156,14 @@ class solving {
 };
 
 // op(A)*X = B for `count` columns: a single block of `Size`, or blocks of up to `Size` that each
-// row goes through before the next one.
+// row goes through before the next one. The loop has its own copy of `a`, which stays in registers.
 template <triangle t, int Size, bool SingleBlock, bool RowsContiguous, class T, class I>
-void solve_columns(csr_rows<T, I> a, i64 rows, bool unit, bool conjugate, i64 count,
+void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 count,
                    dense_matrix<T, RowsContiguous> b) {
   constexpr bool forwards = t.lower != t.transposed, few = SingleBlock && Size <= 2 * width<T>;
   working_row<T, I> at{a, unit, conjugate};
   for (i64 i = 0; i < rows; i++) {
-    at.move_to(a.base + (forwards ? i : rows - 1 - i));
+    at.move_to(at.a.base + (forwards ? i : rows - 1 - i));
     const auto solve_block = [&]<int Columns>(constant<Columns>, i64 column) QVX_INLINE {
       // Memory is fast in one direction: from the last row on, the last columns come first.
       const auto block = b.from(SingleBlock || forwards ? column : count - Columns - column);
@@ -183,7 +183,7 @@ void solve_columns(csr_rows<T, I> a, i64 rows, bool unit, bool conjugate, i64 co
 
 // op(A)*X = B for the columns from first on, `last` excluded, up to `Size` at once.
 template <triangle t, int Size, bool RowsContiguous, class T, class I>
-void solve(csr_rows<T, I> a, i64 rows, bool unit, bool conjugate, i64 first, i64 last,
+void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 first, i64 last,
            dense_matrix<T, RowsContiguous> b) {
   const i64 count = last - first;
   // Several blocks go through the rows together: alone, a small one would wait for every row. Not

@@ -10,7 +10,7 @@ namespace {
 // The right-hand sides from first on, `last` excluded, up to `Columns` at once. Only diagonal
 // matrices scale them.
 template <kernel_name name, int Columns, bool RowsContiguous, class T, class I>
-void solve_named(csr_rows<T, I> a, i64 rows, const T* alpha, i64 first, i64 last,
+void solve_named(const csr_rows<T, I>& a, i64 rows, const T* alpha, i64 first, i64 last,
                  dense_matrix<T, RowsContiguous> b) {
   if constexpr (name.kind == 'd')
     solve_diagonal(a, rows, name.conjugates(), *alpha, first, last, b);
