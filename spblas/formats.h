@@ -2,7 +2,6 @@
 // arrays of pointers have csr_rows (rows.h).
 #pragma once
 
-#include <cstdint>
 #include <type_traits>
 
 #include "common/integers.h"

@@ -1,6 +1,4 @@
 // Products of a block matrix with dense ones: C := alpha*op(A)*B + C.
-#include <algorithm>
-
 #include "spblas/bsr/matrix.h"
 #include "spblas/bsr/product.h"
 #include "spblas/vectors.h"

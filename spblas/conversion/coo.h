@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
 
 #include "spblas/conversion/compressed.h"
 #include "spblas/conversion/sort.h"

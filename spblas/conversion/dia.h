@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
 
 #include "common/memory.h"
 #include "spblas/conversion/compressed.h"

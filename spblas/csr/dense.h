@@ -1,8 +1,6 @@
 // Products of a sparse matrix with dense ones: C := alpha*op(A)*B + beta*C.
 #pragma once
 
-#include <algorithm>
-
 #include "spblas/blocks/blocks.h"
 #include "spblas/blocks/row_copies.h"
 #include "spblas/vectors.h"

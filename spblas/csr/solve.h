@@ -2,7 +2,6 @@
 // matrix.
 #pragma once
 
-#include <algorithm>
 #include <bit>
 
 #include "common/pivot.h"

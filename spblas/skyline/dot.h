@@ -1,8 +1,6 @@
 // Sums along a stretch of stored values, the work of all skyline kernels.
 #pragma once
 
-#include <cstdint>
-
 #include "common/integers.h"
 #include "spblas/pack.h"
 #include "spblas/row_sum.h"

@@ -2,8 +2,6 @@
 // of a lower triangle R; read as a column it belongs to the transpose.
 #pragma once
 
-#include <cstdint>
-
 #include "common/pivot.h"
 #include "spblas/formats.h"
 #include "spblas/skyline/dot.h"
