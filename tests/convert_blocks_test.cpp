@@ -221,7 +221,7 @@ TYPED_TEST(Convert, NegativeSizesCountAsZero) {
   USE_KIND;
   const I n = -1, one = 1;
   const indices cells = {1000000, 0};  // the first isn't the matrix's
-  const I* pointers = &cells[1];
+  const I *pointers = &cells[1], *missing = nullptr;
   guarded<T> values({});
   guarded<I> none({}), to({77}), count({77}), info({77});
   call<TypeParam, signature::conversion::csrcoo>("qvx_", "csrcoo", job{0, 0, 0, 0, 0, 3}, n, values,
@@ -232,7 +232,7 @@ TYPED_TEST(Convert, NegativeSizesCountAsZero) {
                                                  none, pointers, values, none, to, info);
   EXPECT_EQ(to[0], 1);
   call<TypeParam, signature::conversion::csrbsr>("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 1}, n, one,
-                                                 one, values, none, pointers, values, none, to,
+                                                 one, values, none, missing, values, none, to,
                                                  info);
   EXPECT_EQ(to[0], 0);
   call<TypeParam, signature::conversion::csrdia>("qvx_", "csrdia", job{0, 0, 1, 0, 0, 11}, n,

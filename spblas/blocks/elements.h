@@ -15,6 +15,7 @@ template <bool Own, bool Mirrored, class T, class I>
   const T* const at_columns = x - a.base;
   T* const to_columns = y - a.base;
   for (i64 i = first; i < last; i++) {
+    if (Mirrored && a.begin(i) >= a.end(i)) continue;
     row_sum<T> sum;
     const factor<T> by_scaled(Mirrored ? mirrored_alpha * x[i] : T(0), conjugates(roles.mirrored));
     const bool any = a.each_block(i, roles.which, [&](i64 p, i64 j) QVX_INLINE {
