@@ -135,6 +135,36 @@ TEST(descriptors, commit_starts_anew_every_time) {
     }
 }
 
+TEST(descriptors, a_batch_of_no_transforms_touches_no_data) {
+  const auto x = random_values<double>(2 * 360);
+  const transform_settings table[] = {
+      {.lengths = {1}},
+      {.lengths = {8}},
+      {.lengths = {60}},
+      {.lengths = {360}},
+      {.lengths = {360}, .spectrum = dft::packed},
+      {.lengths = {6, 5}, .in = {0, 1, 8}, .out = {0, 1, 4}},
+      {.lengths = {6, 5}, .in = {0, 1, 8}, .out = {0, 1, 8}, .spectrum = dft::packed},
+      {.lengths = {6, 5, 4}, .in = {0, 1, 8, 40}, .out = {0, 1, 4, 20}},
+  };
+  for (transform_settings s : table)
+    for (const auto domain : {complex_domain, real_domain})
+      for (const auto placement : {dft::in_place, dft::out_of_place})
+        for (const int threads : {1, 4}) {
+          s.count = 0;
+          s.placement = placement;
+          SCOPED_TRACE(testing::Message() << domain << ' ' << s << " threads " << threads);
+          core::threads() = {threads, false};
+          transform d(double_precision, domain, s);
+          ASSERT_EQ(d.commit(), 0);
+          auto y = x;
+          EXPECT_EQ(d.compute(true, y.data(), y.data()), 0);
+          EXPECT_EQ(d.compute(false, y.data(), y.data()), 0);
+          EXPECT_EQ(y, x);
+        }
+  core::threads() = {};
+}
+
 TEST(descriptors, a_refused_request_fails_the_commit_and_leaks_nothing) {
   const memory_balance balance;
   for (const auto domain : {complex_domain, real_domain}) {

@@ -146,7 +146,7 @@ dft_compute_routine* routine_for(dft_descriptor* root) {
   const i64 count = root->number_of_transforms;
   if (root->committed_rank == 2)
     return count == 1 || !goes_together(root) ? &compute_planes<R, Forward> : &compute<R, Forward>;
-  if (count > 1) return &compute_lines<R, Forward>;
+  if (count != 1) return &compute_lines<R, Forward>;
   if (root->flags & direct && root->length <= fft::longest_short_row)
     return root->*fields<R>::scale[Forward] == 1 ? &compute_short_row<R, Forward, false>
                                                  : &compute_short_row<R, Forward, true>;

@@ -182,7 +182,7 @@ bool are_small_planes(dft_descriptor* root) {
 template <class R, bool Forward>
 dft_compute_routine* routine_for(dft_descriptor* root) {
   if (!is_plain(root)) return &compute<R, Forward>;
-  if (root->number_of_transforms > 1 || root->committed_rank > 1) {
+  if (root->number_of_transforms != 1 || root->committed_rank > 1) {
     if (!has_half_spectrum(root) || !are_sides_apart<Forward>(root)) return &compute<R, Forward>;
     if (root->committed_rank == 1) return &compute_lines<R, Forward>;
     return are_small_planes<R, Forward>(root) ? &compute_small_planes<R, Forward>
