@@ -84,7 +84,7 @@ struct backward_passes {
   dft_line_routine* dft_descriptor::*row;
   dft_line_routine* dft_descriptor::*column;
 
-  bool in_place() const { return x.data == y.data; }
+  bool in_place() const { return d->placement == dft::in_place; }
 
   // Steps between complex values, by dimension.
   std::vector<std::int64_t> steps_between() const {

@@ -260,6 +260,24 @@ TYPED_TEST(dft_methods, threads_share_every_pass) {
       }
 }
 
+// Also out of place both sides may be one array.
+TYPED_TEST(dft_methods, threads_take_one_array_for_both_sides) {
+  using R = TypeParam;
+  const auto x = random_values<R>(22 * 30);
+  std::vector<R> whole;
+  for (const int threads : {1, 3}) {
+    transform d(precision_of<R>, dft::real_domain,
+                {.lengths = {20, 30}, .in = {0, 1, 11}, .out = {0, 1, 22}});
+    ASSERT_EQ(commit_for(d, threads), 0);
+    auto y = x;
+    ASSERT_EQ(d.compute(false, y.data(), y.data()), 0);
+    for (std::size_t i = 0; i < y.size(); i++)
+      if (i % 22 >= 20) y[i] = 0;  // beyond the reals
+    if (threads == 1) whole = y;
+    EXPECT_EQ(y, whole);
+  }
+}
+
 TYPED_TEST(dft_methods, threads_share_batches_of_parts) {
   using R = TypeParam;
   const auto re = random_values<R>(7 * 12 * 10, 1), im = random_values<R>(7 * 12 * 10, 2);
