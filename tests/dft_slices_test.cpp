@@ -533,8 +533,8 @@ TYPED_TEST(slices, copies_and_scalings) {
   for (std::size_t i = 0; i < 5; i++) expected[20 - 3 * i] = x[2 * i];
   EXPECT_EQ(y, expected);
 
-  const R factor = 3;
-  dft_entry<types::scale<R>>("dft_" + c + (c == "z" ? "dscal" : "sscal"))(&n, &factor, &y[20],
+  const R factor = y[20].re;  // a part of the first value
+  dft_entry<types::scale<R>>("dft_" + c + (c == "z" ? "dscal" : "sscal"))(&n, &y[20].re, &y[20],
                                                                           &down);
   for (std::size_t i = 0; i < 5; i++) expected[20 - 3 * i] *= factor;
   EXPECT_EQ(y, expected);

@@ -25,7 +25,9 @@ void copy(integer n, const T* x, integer incx, T* y, integer incy) {
 
 template <class R>
 void scale(integer n, const R* factor, complex<R>* x, integer incx) {
-  for (i64 i = 0; i < *n; i++) x[i * *incx] *= *factor;
+  if (*n < 1) return;
+  const R by = *factor;  // which may be one of the values
+  for (i64 i = 0; i < *n; i++) x[i * *incx] *= by;
 }
 
 }  // namespace
