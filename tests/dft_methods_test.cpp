@@ -107,6 +107,34 @@ TYPED_TEST(dft_methods, sides_of_long_lines) {
   EXPECT_EQ(parts->aux_object, nullptr);
 }
 
+// When the core makes the matrix before the commit.
+TYPED_TEST(dft_methods, a_matrix_is_worth_twice_the_threads_of_a_line) {
+  using R = TypeParam;
+  constexpr bool wide = sizeof(R) == 8;
+  std::int32_t threads[2];
+  for (const bool matrix : {false, true}) {
+    transform d(precision_of<R>, dft::complex_domain, {.lengths = {65536}});
+    d->committed_rank = 1;
+    d->length = 65536;
+    d->length_log2 = 16;
+    d->threads = 64;
+    d->hook0_answer = 1;
+    d->parallel_forward_z = d->parallel_forward_c = [](void*, void*, dft_descriptor*, void*) {
+      return std::int32_t(0);
+    };
+    if (matrix) {
+      const auto init = wide ? "xz_init_data_1d_via_2d" : "xc_init_data_1d_via_2d";
+      ASSERT_EQ(dft_entry<types::init_via_2d>(init)(d.get(), d.get()), 0);
+    }
+    const auto commit =
+        wide ? "commit_descriptor_core_d_c2c_1d" : "commit_descriptor_core_s_c2c_1d";
+    ASSERT_EQ(dft_entry<types::change_descriptor>(commit)(d.get()), 0);
+    threads[matrix] = d->threads;
+  }
+  EXPECT_GT(threads[0], 1);
+  EXPECT_EQ(threads[1], 2 * threads[0]);
+}
+
 // Whatever request is refused, the line is done one way or the other.
 TYPED_TEST(dft_methods, long_lines_without_their_record_go_the_general_way) {
   using C = complex<TypeParam>;

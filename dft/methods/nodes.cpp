@@ -32,7 +32,9 @@ std::int32_t threads_for_size(const dft_descriptor* root) {
   if (bytes <= i64(few) * 16384) return few;
   if (!one) return 0;
   const double size = double(bytes);
-  return std::int32_t(std::sqrt(size * std::log(size) / 313600) + 0.5) * root->committed_rank;
+  // A line that is a matrix already is shared in two passes, as a plane is.
+  const std::int32_t passes = std::max(root->committed_rank, root->aux_object ? 2 : 1);
+  return std::int32_t(std::sqrt(size * std::log(size) / 313600) + 0.5) * passes;
 }
 
 // A single line has several threads only where the core has a routine for that. Also notes in the
