@@ -42,6 +42,7 @@ TYPED_TEST(PoissonStages, tables_have_their_places) {
   EXPECT_EQ(patch.commit(), 0);
   EXPECT_EQ(patch.arrays->transforms[0], (poisson_table{22, 32}));
   EXPECT_EQ(patch.arrays->transforms[1], (poisson_table{0, 0}));
+  EXPECT_EQ(patch.arrays.numbers[13], 0);  // the last place of the first table
 }
 
 TYPED_TEST(PoissonStages, inits_take_letters_in_either_case) {

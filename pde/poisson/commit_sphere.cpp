@@ -23,6 +23,7 @@ i64 commit_transforms(const sphere_stage<R>& s) {
   const i64 np = p.sizes[0];
   R* const line = s.table(p.spectra[0]);
   const i64 n = s.periodic ? np / 2 : np;
+  if (!s.periodic) line[np + 1] = 0;  // The table of a patch ends with a zero.
   if (!s.commit_transform(0, p.transforms[0], n, trig::dst1, line, s.handles[0]))
     return s.refuse(first_transform_not_committed, transform_failed);
   if (s.periodic &&
