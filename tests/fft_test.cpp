@@ -88,6 +88,26 @@ TYPED_TEST(Fft, ComplexOfAnyLength) {
   }
 }
 
+// Real values have exactly conjugate results. Only those of length 37, a convolution of 4 by 9
+// values, can differ in their last bits.
+TYPED_TEST(Fft, ShortSpectraOfRealValuesAreConjugate) {
+  using R = TypeParam;
+  const i64 lines = 100;  // Differences are rare.
+  for (i64 n = 2; n <= 64; n++) {
+    if (n == 37) continue;
+    transform<R> spec(fft_kind::complex, n);
+    const auto x = random_values<R>(n * lines);
+    std::vector<complex<R>> y(x.begin(), x.end());
+    const auto rows = fft_values(y.data(), 1, n);
+    fft_dft_lines(*spec, rows, rows, lines, true, 1, spec.work());
+    i64 different = 0;
+    for (i64 t = 0; t < lines; t++)
+      for (i64 k = 1; k < n; k++)
+        different += y[std::size_t(t * n + k)] != conj(y[std::size_t((t + 1) * n - k)]);
+    EXPECT_EQ(different, 0) << n;
+  }
+}
+
 TYPED_TEST(Fft, RealOfAnyLength) {
   using R = TypeParam;
   for (i64 n : lengths) {

@@ -87,25 +87,28 @@ constexpr int generator(int prime) {
 }
 
 // The factors of the cyclic convolution below: the spectrum of the roots in the order of the
-// generator's inverse powers, over their number.
+// generator's inverse powers, over their number. Factor 0 isn't needed.
 template <int N>
 constexpr auto cyclic_factors = [] {
   using namespace fixed_point;
-  std::array<cdouble, N - 1> factors;
+  std::array<cdouble, N - 1> factors{};
   std::array<complex<number>, N - 1> outer, inner;
   const int step = inverse(generator(N), N);
   for (int t = 0, x = 1; t < N - 1; t++, x = x * step % N) {
     outer[t] = root(x, N);
     inner[t] = root(t, N - 1);
   }
-  for (int k = 0; k < N - 1; k++) {
+  for (int k = 1; k <= N / 2; k++) {
     complex<number> sum(0);
     for (int t = 0; t < N - 1; t++) {
       const complex<number> a = outer[t], b = inner[t * k % (N - 1)];
       sum += {(product(a.re, b.re) - product(a.im, b.im)) / (N - 1),
               (product(a.re, b.im) + product(a.im, b.re)) / (N - 1)};
     }
-    factors[k] = rounded(sum);
+    // The other half is set, not summed, so that real values get exactly conjugate results.
+    const cdouble factor = rounded(sum);
+    factors[N - 1 - k] = k % 2 ? -conj(factor) : conj(factor);
+    factors[k] = factor;
   }
   return factors;
 }();
