@@ -134,7 +134,7 @@ std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, v
   };
   const auto in_order = [](i64 i) { return i; };
   // Where real i of the row is in a packed spectrum: the codelet has the layout `perm`.
-  const bool moved = layout(d) == fft_layout::pack && n % 2 == 0;
+  const bool moved = layout(d) == fft_layout::pack;
   const auto packed_place = [&](i64 i) { return !moved || i == 0 ? i : i == 1 ? n - 1 : i - 1; };
 
   if (Forward)

@@ -103,10 +103,11 @@ inline bool is_ccs(const dft_descriptor* d) {
          d->packed_format == ccs_alias;
 }
 
+// For odd lengths `pack` is `perm`.
 inline fft_layout layout(const dft_descriptor* d) {
-  return is_ccs(d)                  ? fft_layout::ccs
-         : d->packed_format == pack ? fft_layout::pack
-                                    : fft_layout::perm;
+  return is_ccs(d)                                        ? fft_layout::ccs
+         : d->packed_format == pack && d->length % 2 == 0 ? fft_layout::pack
+                                                          : fft_layout::perm;
 }
 
 // Rows of reals, and their spectra in rows of as many or two more. The distance of a single row
