@@ -183,7 +183,7 @@ fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length,
   auto* made = new (memory) fft_dft_spec<R>{};
   made->kind = kind;
   made->length = length;
-  made->rows_side_by_side = places.rows && are_better_side_by_side(length);
+  made->rows_side_by_side = places.rows && are_better_side_by_side<R>(length);
   std::copy_n(places.crowded, 2, made->crowded);
   if (!init(*made, places.columns)) {
     fft_dft_spec_free(made);

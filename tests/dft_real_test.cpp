@@ -259,7 +259,7 @@ TYPED_TEST(real_transforms, half_spectrum_out_of_place) {
        .out = {0, 1, 6},
        .forward_scale = 2,
        .backward_scale = 0.1},
-      {.lengths = {45}, .count = 5, .in_distance = 45, .out_distance = 23},
+      {.lengths = {45}, .count = 9, .in_distance = 45, .out_distance = 23},
       {.lengths = {9, 7},
        .in = {1, 2, 20},
        .out = {3, 2, 11},

@@ -235,11 +235,11 @@ TYPED_TEST(Fft, ManyLines) {
     }
 }
 
-// Rows of reals have the same bits in every layout, and those of odd length alone, too.
+// Rows of reals have the same bits in every layout, and long ones of odd length alone, too.
 TYPED_TEST(Fft, RealRowsHaveTheSameBitsInEveryLayout) {
   using R = TypeParam;
   const i64 rows = 3;
-  for (i64 n : {33, 47, 63, 64, 75, 256}) {
+  for (i64 n : {33, 47, 63, 64, 75, 99, 256, 4100}) {
     transform<R> spec(fft_kind::real, n);
     const i64 row = n + 2;
     const auto x = random_values<R>(row * rows, unsigned(n));
@@ -258,7 +258,7 @@ TYPED_TEST(Fft, RealRowsHaveTheSameBitsInEveryLayout) {
     const auto expected = run(fft_layout::ccs, rows);
     EXPECT_EQ(run(fft_layout::perm, rows), expected) << n;
     EXPECT_EQ(run(fft_layout::pack, rows), expected) << n;
-    if (n % 2) {
+    if (n % 2 && n > 64) {
       EXPECT_EQ(run(fft_layout::ccs, 1), expected) << n;
     }
   }

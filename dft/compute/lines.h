@@ -95,6 +95,9 @@ void scatter(const R* rows, i64 pitch, i64 n, i64 count, const fft_lines<R>& to)
     });
 }
 
+// Strided lines up to this length are moved several at a time.
+inline constexpr i64 longest_moved_together = 32;
+
 // Strided lines pass through a block, several at a time where they are short or share cache lines.
 // A block with a failed line is not stored.
 template <template <class> class From, template <class> class To, class R, class Transform>
@@ -105,8 +108,8 @@ __attribute__((noinline)) std::int32_t through_block(From<R> from, i64 n_in, To<
   const auto shared = [](i64 distance) { return std::abs(distance) < cache_line; };
   const i64 longest = std::max(n_in, n_out), size = sizeof(R);
   const i64 cached = std::min(cached_at(from.stride * size), cached_at(to.stride * size));
-  const bool several =
-      longest <= std::min<i64>(32, cached) || shared(from.distance) || shared(to.distance);
+  const bool several = longest <= std::min(longest_moved_together, cached) ||
+                       shared(from.distance) || shared(to.distance);
   const i64 most = several ? cache_line : 1;
   // An odd number of cache lines from row to row, so that long rows don't compete for the same
   // ones.

@@ -93,10 +93,11 @@ std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   // Lines side by side should fill registers. Fewer ones are faster one after the other.
   const i64 lines = neighbours(node);
   const bool columns = node->flags & side_of_line || (!alone && !in_rows && lines >= width<R>);
-  // Rows whole pages apart drive each other out of the first cache.
+  // Rows whole pages apart drive each other out of the first cache, and long strided lines become
+  // rows one after the other.
   const dft_descriptor* const next = node->next_node;
   const auto pages = [](i64 step) { return are_pages_apart(step * i64(sizeof(complex<R>))); };
-  const bool rows = lines >= 2 * width<R> &&
+  const bool rows = lines >= 2 * width<R> && (in_rows || node->length <= longest_moved_together) &&
                     !pages(next ? next->input_stride : node->input_distance) &&
                     !pages(next ? next->output_stride : node->output_distance);
   const fft_places places = {

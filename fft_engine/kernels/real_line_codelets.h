@@ -32,9 +32,11 @@ real_line_codelet<R>* real_line_codelet_of(i64 length, bool forward) {
 }
 
 // Whether rows gain by it. Those of up to 4 reals and large primes have faster codelets of their
-// own, and long ones come from memory faster one after the other.
-constexpr bool are_better_side_by_side(i64 length) {
-  return length > 4 && length <= 28 && length != 19 && length != 23;
+// own, and long even ones come from memory faster one after the other.
+template <class R>
+bool are_better_side_by_side(i64 length) {
+  return length > 4 && (length <= 28 || length % 2) && length != 19 && length != 23 &&
+         real_line_codelet_of<R>(length, true);
 }
 
 }  // namespace qvx::fft

@@ -146,7 +146,7 @@ void run(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_d
     else if (count - t < lanes)
       in = lines(distance, count - t), out = lines(to_distance, count - t);
     const auto* const x = reinterpret_cast<const char*>(from + t * distance);
-    if (!Neighbours && N <= 32 && stride == (Forward ? 1 : 2) && count - t > rows_ahead)
+    if (!Neighbours && stride == (Forward ? 1 : 2) && count - t > rows_ahead)
       fetch_rows<Forward ? N * sizeof(R) : 2 * half * sizeof(R)>(x, distance * i64(sizeof(R)),
                                                                  lanes);
     auto* const y = reinterpret_cast<char*>(to + t * to_distance);
@@ -168,7 +168,7 @@ void run_codelet(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, 
 
 template <class R, bool Forward, int N>
 constexpr real_line_codelet<R>* codelet_or_null() {
-  constexpr bool usual = N <= 32 || N % 4 == 0 || N % 10 == 0;
+  constexpr bool usual = N <= 32 || N % 4 != 2 || N % 10 == 0;
   if constexpr (N > 0 && usual && has_harmonics(N))
     return &run_codelet<N, Forward, R>;
   else
