@@ -1,5 +1,4 @@
 // The core's own small problems behind singular values.
-#include <algorithm>
 #include <cmath>
 #include <limits>
 

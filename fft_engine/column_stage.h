@@ -1,8 +1,6 @@
 // One stage of many transforms side by side: takes one factor out of their length.
 #pragma once
 
-#include <cstdint>
-
 #include "common/integers.h"
 #include "fft_engine/kernels/planar.h"
 

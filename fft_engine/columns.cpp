@@ -1,6 +1,5 @@
 #include "fft_engine/columns.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "common/roots.h"

@@ -1,8 +1,6 @@
 // Which factors a length is transformed by, one in each stage.
 #pragma once
 
-#include <cstdint>
-
 #include "common/integers.h"
 
 namespace qvx::fft {

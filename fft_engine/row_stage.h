@@ -2,8 +2,6 @@
 // numbers as they lie in memory.
 #pragma once
 
-#include <cstdint>
-
 #include "common/integers.h"
 #include "common/pack.h"
 

@@ -1,6 +1,4 @@
 // Strided copies and scalings that others use by name.
-#include <cstdint>
-
 #include "dft/compute/lines.h"
 #include "dft/export.h"
 

@@ -1,8 +1,6 @@
 // Work memory of one call: on the stack when it is small.
 #pragma once
 
-#include <cstdint>
-
 #include "common/integers.h"
 #include "common/memory.h"
 

@@ -1,7 +1,6 @@
 // Arrays of lengths and strides.
 #pragma once
 
-#include "common/integers.h"
 #include "qvx/dft_descriptor.h"
 
 namespace qvx::dft {

@@ -2,8 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <cstdint>
-#include <utility>
 
 #include "trans/in_place.h"
 

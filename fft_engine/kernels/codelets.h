@@ -5,7 +5,6 @@
 #pragma once
 
 #include <array>
-#include <cstdint>
 
 #include "common/integers.h"
 #include "common/unroll.h"

@@ -1,8 +1,6 @@
 // Addresses of the values of a transform: data + k * leg for k below Count.
 #pragma once
 
-#include <cstdint>
-
 #include "common/integers.h"
 #include "common/unroll.h"
 
