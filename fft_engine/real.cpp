@@ -87,7 +87,7 @@ void odd_to_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int part
   const fft_lines<R> rows = fft_values(z, 1, m);
   real_line_codelet_of<R>(f, true)(from, m, 1, &z->re, 2 * m, 2, m, false, 1);
   multiply(z + m, spec.real_twiddles.get(), z + m, half * m);
-  fft_dft_lines(spec, rows, rows, half + 1, true, scale, z + (half + 1) * m);
+  fft_dft_lines(spec, rows, rows, half + 1, true, scale, z + spec.work_values);
   to[0] = z[0].re;
   if (parts == 2) to[1] = 0;
   auto* const x = reinterpret_cast<complex<R>*>(to + parts) - 1;
@@ -111,7 +111,7 @@ void odd_from_spectrum(const fft_dft_spec<R>& spec, const R* from, R* to, int pa
     for (i64 i = k == 0; i <= m / 2; i++) row[i] = x[i * f + k];
     for (i64 i = 1; i <= m / 2; i++) row[m - i] = conj(x[i * f - k]);
   }
-  fft_dft_lines(spec, rows, rows, half + 1, false, scale, z + (half + 1) * m);
+  fft_dft_lines(spec, rows, rows, half + 1, false, scale, z + spec.work_values);
   multiply(z + m, spec.real_twiddles.get(), z + m, half * m, true, true);
   real_line_codelet_of<R>(f, false)(&z->re, 2 * m, 2, to, m, 1, m, false, 1);
 }
