@@ -64,11 +64,13 @@ TEST_F(ConvTask, RecordsKeepTheirOwnVectors) {
   EXPECT_EQ(edittask(task, conv::start_setting, start.data()), 0);
   conv_task* copy = nullptr;
   ASSERT_EQ(copytask(&copy, task), 0);
-  std::memset(task->start, 0, sizeof(conv::vector));
+  for (i32* const vector : {task->start, task->x_stride})
+    std::memset(vector, 0, sizeof(conv::vector));
   EXPECT_EQ(deletetask(&task), 0);
   EXPECT_EQ(task, nullptr);
   EXPECT_EQ(copy->start[1], 2);
   EXPECT_EQ(copy->x_shape[0], 3);
+  EXPECT_EQ(copy->x_stride[1], 3);
   EXPECT_EQ(copy->x_data, x_.data());
   EXPECT_EQ(copy->decimation, nullptr);
   EXPECT_EQ(deletetask(&copy), 0);

@@ -90,15 +90,18 @@ TYPED_TEST(complex_transforms, single_lines_have_the_same_bits_at_any_stride) {
   for (i64 n = 1; n <= 130; n++) {
     auto x = random_values<C>(n);
     std::vector<C> apart(std::size_t(3 * n)), y(x.size()), y_apart(apart.size());
-    for (std::size_t i = 0; i < x.size(); i++) apart[3 * i] = x[i];
     transform row(precision_of<TypeParam>, dft::complex_domain, {.lengths = {n}});
-    transform line(precision_of<TypeParam>, dft::complex_domain,
-                   {.lengths = {n}, .in = {0, 3}, .out = {0, 3}});
-    ASSERT_EQ(row.commit() + line.commit(), 0);
-    for (const bool forward : {true, false}) {
-      ASSERT_EQ(row.compute(forward, x.data(), y.data()), 0);
-      ASSERT_EQ(line.compute(forward, apart.data(), y_apart.data()), 0);
-      for (std::size_t i = 0; i < x.size(); i++) ASSERT_EQ(y_apart[3 * i], y[i]) << n;
+    for (const auto& [in, out] : {std::pair<i64, i64>{3, 2}, {3, 1}, {1, 3}}) {
+      for (i64 i = 0; i < n; i++) apart[std::size_t(in * i)] = x[std::size_t(i)];
+      transform line(precision_of<TypeParam>, dft::complex_domain,
+                     {.lengths = {n}, .in = {0, in}, .out = {0, out}});
+      ASSERT_EQ(row.commit() + line.commit(), 0);
+      for (const bool forward : {true, false}) {
+        ASSERT_EQ(row.compute(forward, x.data(), y.data()), 0);
+        ASSERT_EQ(line.compute(forward, apart.data(), y_apart.data()), 0);
+        for (i64 i = 0; i < n; i++)
+          ASSERT_EQ(y_apart[std::size_t(out * i)], y[std::size_t(i)]) << n;
+      }
     }
   }
 }
@@ -139,6 +142,7 @@ TYPED_TEST(complex_transforms, layouts) {
       {.lengths = {1, 1}, .forward_scale = 3},
       // Batches of planes, also with their points side by side.
       {.lengths = {4, 6}, .count = 3, .in_distance = 24, .out_distance = 25},
+      {.lengths = {4, 6}, .count = 12, .in_distance = 24, .out_distance = 25},
       {.lengths = {4, 6},
        .in = {0, 3, 12},
        .out = {0, 3, 12},
@@ -156,7 +160,7 @@ TYPED_TEST(complex_transforms, layouts) {
 
 // Columns whose lengths have unusual factors.
 TYPED_TEST(complex_transforms, columns_of_many_lengths) {
-  for (const i64 length : {65, 121, 143, 169, 243, 257})
+  for (const i64 length : {65, 121, 143, 169, 243, 257, 323})
     for (const i64 columns : {1, 7, 33})
       for (const bool forward : {true, false})
         check<TypeParam>({.lengths = {columns, length}}, forward, 1);
@@ -183,6 +187,7 @@ TYPED_TEST(complex_transforms, shares_and_refused_memory) {
        .count = 7,
        .in_distance = 1,
        .out_distance = 1},
+      {.lengths = {5000}},
       {.lengths = {20, 30, 34}},
       {.lengths = {256, 20, 3}},  // columns whose values are whole pages apart
   };

@@ -23,7 +23,7 @@ double difference(const std::vector<T>& a, const std::vector<T>& b) {
       return std::fabs(double(x));
   };
   for (std::size_t i = 0; i < a.size(); i++) {
-    off = std::max(off, norm(a[i] - b[i]));
+    off = worse(off, norm(a[i] - b[i]));
     most = std::max(most, norm(b[i]));
   }
   return off / most;
@@ -36,7 +36,7 @@ constexpr double tolerance = 16 * std::numeric_limits<R>::epsilon();
 TYPED_TEST(dft_methods, long_lines_do_with_little_memory) {
   using C = complex<TypeParam>;
   const memory_balance balance;
-  for (const i64 n : {65536, 131072, 177147, 66000})
+  for (const i64 n : {65536, 131072, 177147, 66000, 257 * 257})
     for (const auto placement : {dft::in_place, dft::out_of_place})
       for (const bool forward : {true, false}) {
         SCOPED_TRACE(testing::Message() << n << ' ' << placement << ' ' << forward);
@@ -61,6 +61,13 @@ TYPED_TEST(dft_methods, long_lines_do_with_little_memory) {
             EXPECT_EQ(input, x);
           if (avoided) {
             EXPECT_LT(core::take_largest_request(), 400000);
+          }
+          for (int request = 1, status = 1; status; request++) {
+            auto again = x, other = x;
+            core::refuse_requests(request, 1);
+            status = d.compute(forward, again.data(), other.data());
+            core::refuse_requests(0, 0);
+            EXPECT_TRUE(status || (placement == dft::in_place ? again : other) == y) << request;
           }
         }
         EXPECT_LT(difference(result[1], result[0]), tolerance<TypeParam>);
@@ -253,6 +260,7 @@ TYPED_TEST(dft_methods, threads_share_every_pass) {
       {.lengths = {64, 64, 16}, .in = {0, 1, 64, 4096}, .out = {0, 1, 33, 2112}},
       {.lengths = {16, 46, 21}, .in = {0, 1, 16, 736}, .out = {0, 1, 9, 414}},
       {.lengths = {196, 84}, .in = {0, 1, 197}, .out = {0, 1, 99}},
+      {.lengths = {20, 30}, .in = {0, 2, 44}, .out = {0, 1, 11}},
       {.lengths = {9, 5, 4, 6}, .in = {0, 1, 10, 50, 200}, .out = {0, 1, 5, 25, 100}},
       {.lengths = {9, 5, 4, 6}, .in = {0, 2, 20, 100, 401}, .out = {0, 1, 5, 25, 101}},
   };
@@ -345,7 +353,7 @@ TYPED_TEST(dft_methods, threads_share_single_lines) {
       {dft::complex_domain, 65537},  // a prime stays with one thread
       {dft::real_domain, 16384},
       {dft::real_domain, 139998},
-      {dft::real_domain, 131072, dft::packed, dft::ccs},
+      {dft::real_domain, 131072, dft::packed, dft::ccs_alias},
       {dft::real_domain, 20000, dft::packed, dft::perm},
       {dft::real_domain, 20000, dft::packed, dft::pack},
       {dft::real_domain, 20000, dft::half_spectrum, dft::perm},
@@ -416,6 +424,27 @@ TYPED_TEST(dft_methods, lines_beyond_the_engine) {
           }
 }
 
+// Backward, the half spectra of large ones are kept in the rows of reals.
+TYPED_TEST(dft_methods, large_real_arrays_come_back) {
+  using R = TypeParam;
+  const memory_balance balance;
+  const i64 n = 1024, m = 110, layers = 10, points = n * m * layers;
+  auto x = random_values<R>(points);
+  std::vector<complex<R>> spectrum(std::size_t((n / 2 + 1) * m * layers));
+  std::vector<R> y(x.size());
+  transform_settings s = {.lengths = {n, m, layers},
+                          .in = {0, 1, n, n * m},
+                          .out = {0, 1, n / 2 + 1, (n / 2 + 1) * m},
+                          .backward_scale = 1 / double(points)};
+  transform there(precision_of<R>, dft::real_domain, s);
+  std::swap(s.in, s.out);
+  transform back(precision_of<R>, dft::real_domain, s);
+  ASSERT_EQ(there.commit() + back.commit(), 0);
+  ASSERT_EQ(there.compute(true, x.data(), spectrum.data()), 0);
+  ASSERT_EQ(back.compute(false, spectrum.data(), y.data()), 0);
+  EXPECT_LT(difference(y, x), tolerance<R>);
+}
+
 // Real transforms of three dimensions with the default storage.
 TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
   using R = TypeParam;
@@ -467,25 +496,29 @@ TYPED_TEST(dft_methods, refused_requests_leave_nothing_half_made) {
   struct row {
     std::int32_t domain;
     transform_settings s;
+    int skipped = 0;  // the first ways
   };
   constexpr auto numbers = dft::complex_domain, reals = dft::real_domain;
   const row table[] = {
       {numbers, {.lengths = {66000}, .placement = dft::in_place}},
       {numbers, {.lengths = {1009}}},
+      {numbers, {.lengths = {1009}}, 1},
       {numbers, {.lengths = {60, 1, 70}}},
       {reals, {.lengths = {16384}}},
       {reals, {.lengths = {1009}, .spectrum = dft::packed, .format = dft::pack}},
+      {reals, {.lengths = {1009}}, 2},
       {reals, {.lengths = {60, 70}, .in = {0, 1, 60}, .out = {0, 1, 31}}},
       {reals, {.lengths = {10, 9, 9}, .in = {0, 1, 10, 90}, .out = {0, 1, 6, 54}}},
   };
   const auto x = random_values<R>(2 * 66000);
-  for (const auto& [domain, s] : table)
+  for (const auto& [domain, s, skipped] : table)
     for (const auto workspace : {dft::workspace_allowed, dft::workspace_avoided})
       for (const int threads : {1, 4}) {
         SCOPED_TRACE(testing::Message() << s << " workspace " << workspace << ' ' << threads);
         const memory_balance balance;
         transform d(precision_of<R>, domain, s);
         d->workspace = workspace;
+        d->method_list += skipped;
         ASSERT_EQ(commit_for(d, threads), 0);
         const auto usual = result_of(d, true, x);
         for (int request = 1; request < 25; request++) {

@@ -110,7 +110,7 @@ void check(const transform_settings& s, bool forward, int threads) {
         input[std::size_t(all.reals(t, i))] = R(x[std::size_t(i)].real());
     } else {
       all.each_real(t, spectrum, [&](i64 place, long double value) {
-        const bool unread = value == 0 && !all.half;
+        const bool unread = value == 0 && (!all.half || s.lengths.size() == 1);
         input[std::size_t(place)] = unread ? nan_value<R>() : R(value);
         spare[std::size_t(place)] = true;
       });
@@ -248,6 +248,7 @@ TYPED_TEST(real_transforms, half_spectrum_out_of_place) {
        .out_distance = 1},
       {.lengths = {75}, .in = {0, 5}, .count = 5, .in_distance = 1, .out_distance = 38},
       {.lengths = {4}, .count = 41, .in_distance = 1024, .out_distance = 3},
+      {.lengths = {72}, .out = {0, 3}, .count = 3, .in_distance = 72, .out_distance = 1},
       {.lengths = {25},
        .in = {0, 9},
        .out = {0, 9},
@@ -291,7 +292,7 @@ TYPED_TEST(real_transforms, half_spectrum_in_place) {
       // Rows that lie under their spectra.
       {.lengths = {12}, .count = 3, .in_distance = 14, .out_distance = 7},
       {.lengths = {35}, .count = 5, .in_distance = 36, .out_distance = 18},
-      {.lengths = {9, 4}, .in = {0, 1, 10}, .out = {0, 1, 5}},
+      {.lengths = {9, 4}, .in = {0, 1, 10}, .out = {0, 1, 5}, .in_distance = 7},
       {.lengths = {6, 5, 4},
        .in = {2, 1, 8, 40},
        .out = {1, 1, 4, 20},
@@ -369,7 +370,8 @@ TYPED_TEST(real_transforms, packed) {
        .out = {0, 1, 10},
        .forward_scale = 2,
        .backward_scale = 3},
-      {.lengths = {8, 5}, .in = {0, 1, 10}, .out = {0, 1, 10}},
+      {.lengths = {8, 5}, .in = {0, 2, 20}, .out = {0, 1, 10}},
+      {.lengths = {6, 75}, .in = {0, 1, 9}, .out = {0, 1, 9}},
       {.lengths = {7, 6},
        .in = {1, 2, 20},
        .out = {1, 3, 30},

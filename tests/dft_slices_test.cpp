@@ -134,6 +134,10 @@ TYPED_TEST(slices, of_planes) {
                    out.get(), this->work()),
             0);
   EXPECT_EQ(apart, whole);
+  out->complex_storage = dft::split;
+  EXPECT_EQ(dft_entry<types::batch>("x" + c + "forward_out")(out.get(), apart.data(), apart.data(),
+                                                             1, this->work()),
+            dft::unsupported);
 
   const auto run = dft_entry<types::lines_in_place>(c + "2_c_dft");
   status result = -1;
@@ -296,39 +300,43 @@ TYPED_TEST(slices, of_packed_planes) {
   using R = TypeParam;
   const std::string c = this->c, r = this->r;
   const i64 n = 6, m = 4, one = 1, row = 8, complex_columns = 2, two = 2;
-  transform d(precision_of<R>, dft::real_domain,
-              {.lengths = {n, m},
-               .in = {0, 1, row},
-               .placement = dft::in_place,
-               .spectrum = dft::packed,
-               .format = dft::pack});
-  this->commit(d);
-  dft_descriptor* const next = d->next_node;
-  const auto x = random_values<R>(row * m);
-  auto whole = x, parts = x;
-  d.compute(true, whole.data());
+  const auto x = random_values<R>(row * (m + 2));
+  for (const auto format : {dft::pack, dft::ccs}) {
+    transform d(precision_of<R>, dft::real_domain,
+                {.lengths = {n, m},
+                 .in = {0, 1, row},
+                 .placement = dft::in_place,
+                 .spectrum = dft::packed,
+                 .format = format});
+    this->commit(d);
+    dft_descriptor* const next = d->next_node;
+    auto whole = x, parts = x;
+    d.compute(true, whole.data());
 
-  status result = -1;
-  const i64 apart = n - 1;  // the real columns are the first and the last
-  dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
-      parts.data(), &one, &row, &m, real_line<R>(d.get(), true), d.get(), &result, this->work());
-  dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
-      parts.data(), &row, &apart, &two, real_line<R>(next, true), next, &result, this->work());
-  dft_entry<types::columns_in_place>(r + c + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
-                                                        complex_line<R>(next, true), d.get(),
-                                                        &result, this->work());
-  EXPECT_EQ(parts, whole);
+    status result = -1;
+    const i64 apart = format == dft::pack ? n - 1 : n;  // from the first real column to the other
+    const i64 first = format == dft::pack ? 1 : 2;
+    dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
+        parts.data(), &one, &row, &m, real_line<R>(d.get(), true), d.get(), &result, this->work());
+    dft_entry<types::lines_in_place>(r + c + "2_c_dft")(
+        parts.data(), &row, &apart, &two, real_line<R>(next, true), next, &result, this->work());
+    dft_entry<types::columns_in_place>(r + c + "2_r_dft")(
+        &parts[first], &one, &row, &complex_columns, complex_line<R>(next, true), d.get(), &result,
+        this->work());
+    EXPECT_EQ(parts, whole);
 
-  d.compute(false, whole.data());
-  dft_entry<types::columns_in_place>(c + r + "2_r_dft")(&parts[1], &one, &row, &complex_columns,
-                                                        complex_line<R>(next, false), d.get(),
-                                                        &result, this->work());
-  dft_entry<types::lines_in_place>(c + r + "2_c_dft")(
-      parts.data(), &row, &apart, &two, real_line<R>(next, false), next, &result, this->work());
-  dft_entry<types::lines_in_place>(c + r + "2_c_dft")(
-      parts.data(), &one, &row, &m, real_line<R>(d.get(), false), d.get(), &result, this->work());
-  EXPECT_EQ(result, 0);
-  EXPECT_EQ(parts, whole);
+    whole[4 * row] = parts[4 * row] = 5;  // not what a block may still hold
+    d.compute(false, whole.data());
+    dft_entry<types::columns_in_place>(c + r + "2_r_dft")(
+        &parts[first], &one, &row, &complex_columns, complex_line<R>(next, false), d.get(), &result,
+        this->work());
+    dft_entry<types::lines_in_place>(c + r + "2_c_dft")(
+        parts.data(), &row, &apart, &two, real_line<R>(next, false), next, &result, this->work());
+    dft_entry<types::lines_in_place>(c + r + "2_c_dft")(
+        parts.data(), &one, &row, &m, real_line<R>(d.get(), false), d.get(), &result, this->work());
+    EXPECT_EQ(result, 0);
+    EXPECT_EQ(parts, whole);
+  }
 }
 
 // Planes of reals by name, there and back, and the other ways to their columns.
@@ -336,9 +344,9 @@ TYPED_TEST(slices, of_real_planes) {
   using R = TypeParam;
   const std::string c = this->c, r = this->r;
   const i64 one = 1, row = 8, columns = 2;
-  const auto x = random_values<R>(48);
+  const auto x = random_values<R>(54);
   for (const bool packed : {true, false}) {
-    const i64 spectrum_row = packed ? row : row / 2;
+    const i64 spectrum_row = packed ? 9 : row / 2;
     transform_settings s = {.lengths = {6, 4},
                             .in = {0, 1, row},
                             .out = {0, 1, spectrum_row},
@@ -349,7 +357,7 @@ TYPED_TEST(slices, of_real_planes) {
     this->commit(there);
     this->commit(back);
     const auto plane = [&](const std::string& name, transform& d, const std::vector<R>& from) {
-      std::vector<R> whole(48), to = whole;
+      std::vector<R> whole(x.size()), to = whole;
       d.compute(&d == &there, const_cast<R*>(from.data()), whole.data());
       const dft_descriptor* const next = d->next_node;
       EXPECT_EQ(dft_entry<types::real_plane>("x" + name + "dft2d")(
@@ -366,9 +374,12 @@ TYPED_TEST(slices, of_real_planes) {
     line* const column = complex_line<R>(back->next_node, false);
     if (packed) {
       dft_entry<types::columns_in_place>(c + r + "2_r_dft")(
-          usual.data(), &one, &row, &columns, column, back.get(), &result, this->work());
+          usual.data(), &one, &spectrum_row, &columns, column, back.get(), &result, this->work());
       dft_entry<types::columns>(c + r + "2_r_out_dft")(x.data(), other.data(), &columns, column,
                                                        back.get(), &result, this->work());
+      auto shorter = x;  // rows
+      for (std::size_t i = 0; i < 4; i++) std::copy_n(&usual[9 * i], 4, &shorter[8 * i]);
+      usual = shorter;
     } else {
       dft_entry<types::lines_in_place>(c + "2_c_dft")(usual.data(), &spectrum_row, &one, &columns,
                                                       column, back->next_node, &result,

@@ -144,7 +144,7 @@ void expect_close(guarded<R>& array, const std::vector<R>& expected, double leng
   for (i64 i = 0; i < array.size(); i++) {
     const long double wanted = expected[std::size_t(i)], off = std::fabs(array[i] - wanted);
     norm = std::max(norm, std::fabs(wanted));
-    if (!(off <= error)) error = off, worst = i;
+    if (error < off || std::isnan(off)) error = off, worst = i;
   }
   EXPECT_LE(error, norm * std::numeric_limits<R>::epsilon() * (2 + std::log2(length)))
       << "element " << worst << " is " << array[std::max<i64>(worst, 0)] << ", not "

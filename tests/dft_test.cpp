@@ -45,6 +45,8 @@ TEST(descriptors, defaults_and_settings) {
   table.get_input_strides(d.get(), got), expect({0, 1, 4, 20});
   table.get_output_strides(d.get(), got), expect({0, 1, 4, 20});
   table.get_number_of_transforms(d.get(), got), expect({1});
+  table.set_number_of_transforms(d.get(), 3);
+  EXPECT_EQ(d->number_of_transforms, 3);
   EXPECT_EQ(d->commit_status, dft::uncommitted);
   EXPECT_EQ(d->magic, 0x544644u);
 
@@ -81,6 +83,7 @@ TEST(descriptors, a_copy_has_the_settings_but_no_commit) {
   transform d(single_precision, complex_domain,
               {.lengths = {8}, .in = {2, 3}, .placement = dft::in_place, .forward_scale = 0.5});
   ASSERT_EQ(d.commit(), 0);
+  d->option_flags = 5;
   dft_descriptor* copy = nullptr;
   for (int request = 1; request <= 5; request++) {
     core::refuse_requests(request, 1);
@@ -90,6 +93,7 @@ TEST(descriptors, a_copy_has_the_settings_but_no_commit) {
   ASSERT_EQ(d->method_table->copy(d.get(), &copy), 0);
   EXPECT_EQ(copy->commit_status, dft::uncommitted);
   EXPECT_EQ(copy->compute_forward, nullptr);
+  EXPECT_EQ(copy->option_flags, 5);
   ASSERT_EQ(copy->method_table->commit(copy), 0);
 
   auto one = random_values<cfloat>(24), other = one;
@@ -192,6 +196,42 @@ TEST(descriptors, lines_of_several_dimensions_may_be_too_long) {
     transform line(double_precision, domain, {.lengths = {i64(1) << 28}});
     EXPECT_EQ(line.commit(), 0);  // as a matrix
   }
+}
+
+TEST(descriptors, small_transforms_get_fewer_threads) {
+  const struct {
+    transform_settings s;
+    std::int32_t threads;
+  } table[] = {
+      {{.lengths = {24, 25}}, 1},
+      {{.lengths = {100, 100}}, 8},
+      {{.lengths = {100, 100}, .placement = dft::in_place}, 4},
+      {{.lengths = {100}, .count = 10, .in_distance = 100, .out_distance = 100}, 16},
+      {{.lengths = {100}, .count = 10, .in_distance = 100, .placement = dft::in_place}, 1},
+  };
+  core::threads() = {16, true};
+  for (const auto& [s, threads] : table) {
+    transform d(double_precision, complex_domain, s);
+    ASSERT_EQ(d.commit(), 0);
+    EXPECT_EQ(d->threads, threads) << s;
+  }
+  core::threads() = {};
+}
+
+TEST(descriptors, unknown_packed_formats_are_refused) {
+  transform d(double_precision, real_domain,
+              {.lengths = {8}, .spectrum = dft::packed, .format = 1});
+  EXPECT_EQ(d.commit(), dft::unsupported);
+}
+
+TEST(descriptors, version_text_has_no_end) {
+  const auto get = core::dft_entry<signature::dft::get_version_string>("dfti_get_version_string");
+  std::vector<char> text(300, '*');
+  EXPECT_EQ(get(text.data(), -1) + get(text.data(), 0), 0);
+  EXPECT_EQ(text[0], '*');
+  EXPECT_EQ(get(text.data(), 3), 0);
+  EXPECT_NE(text[2], '*');
+  EXPECT_EQ(text[3], '*');
 }
 
 TEST(descriptors, dimension_records) {

@@ -91,7 +91,7 @@ TYPED_TEST(PoissonStages, commits_refuse_what_they_cannot_use) {
   using sphere = sphere_problem<R>;
   const memory_balance balance;
   const temporary_folder folder;
-  const auto warn = [](auto& p) { p.arrays->warning_messages = -1; };
+  const auto warn = [](auto& p) { p.arrays->warning_messages = -1, p.arrays->error_messages = 1; };
 
   const refusals<grid> rectangle = {folder, [] { return grid({8, 6}, "dddd", 1); }, &grid::commit};
   rectangle([](grid& p) { p.arrays->status = 5; }, -10000, "121");
@@ -117,6 +117,7 @@ TYPED_TEST(PoissonStages, commits_refuse_what_they_cannot_use) {
   const refusals<grid> box = {folder, [] { return grid({8, 6, 4}, "dddddd", 1); }, &grid::commit};
   box([](grid& p) { p.arrays->sizes[2] = 0; }, -100, "33 0");
   box([](grid& p) { p.arrays->has_edges = 64; }, -100, "83 64");
+  box([](grid& p) { p.arrays->has_edges = -1; }, -100, "83 -1");
   box([](grid& p) { p.arrays->sides[4] = -1; }, -100, "107 -1");
   box([](grid& p) { p.arrays->sides[5] = -1; }, -100, "111 -1");
   box([](grid& p) { p.arrays->sides[5] = 2; }, -100, "1183 0 2");
@@ -133,6 +134,8 @@ TYPED_TEST(PoissonStages, commits_refuse_what_they_cannot_use) {
   whole([](sphere& p) { p.arrays.numbers[0] = -1; }, -100, "64 -1");
   whole([](sphere& p) { p.arrays.numbers[1] = 0; }, -100, "69 0");
   whole([](sphere& p) { p.arrays.numbers[1] = 0, p.arrays->status = 9; }, -100, "185 0");
+  whole([](sphere& p) { p.arrays.numbers[1] = nan_value<R>(), p.arrays->status = 9; }, -100,
+        "185 nan");
   for (const i64 code : {9, 99}) whole([=](sphere& p) { p.arrays->status = code; }, -10000, "124");
   whole([](sphere&) { core::refuse_requests(1, 1); }, -1000, "142 -1000");
   core::refuse_requests(0, 0);
@@ -219,6 +222,12 @@ TEST(PoissonStages, a_failed_release_is_reported) {
       &grid_problem<double>::free};
   rectangle([](auto& p) { p.arrays->blocks[0].transform.error_messages = 0; }, -1000, "152 -1000");
 
+  grid_problem<double> box({8, 6, 4}, "dddddd", 1);
+  ASSERT_EQ(box.commit(), 0);
+  box.arrays->error_messages = box.arrays->blocks[0].transform.error_messages = 0;
+  qvx_dft_dfti_free_descriptor_external(&box.arrays.handles[0]);
+  EXPECT_EQ(box.free(), -1000);
+
   for (const i64 messages : {-1, 0}) {
     sphere_problem<double> p(true, 8, 6, 6, 1, 2, 1);
     ASSERT_EQ(p.commit(), 0);
@@ -254,6 +263,7 @@ TEST(PoissonStages, printers_show_every_set) {
   EXPECT_EQ(print("f", 10020),
             " message 203\nmessage 204\nmessage 1201 8 9\nmessage 1202\n"
             "message 1203\nmessage 1204\nmessage 1205\nmessage 1206\n");
+  EXPECT_EQ(print("c", 10900), " message 10\nmessage 12\nmessage 190\nmessage 191\n");
   for (const i64 code : {33, -1, 10905})
     EXPECT_EQ(print("c", code),
               " message 10\nmessage 12\nmessage 197\nmessage 198\nmessage 199\n"

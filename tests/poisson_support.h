@@ -12,7 +12,7 @@ class poisson_arrays {
  public:
   poisson_arrays(std::size_t integers, i64 numbers)
       : integers_(std::vector<i64>(integers, 0x7373737373737373)),
-        numbers(std::vector<R>(std::size_t(numbers), nan_value<R>())) {}
+        numbers(std::vector<R>(std::size_t(numbers), std::numeric_limits<R>::infinity())) {}
 
   poisson_problem& operator*() { return *reinterpret_cast<poisson_problem*>(integers_.data()); }
   poisson_problem* operator->() { return &**this; }

@@ -164,7 +164,7 @@ double sphere_error(sphere_problem<R>& p, U u, F f, i64 solved = 0) {
   p.each_node([&](R&, double phi, double theta) { sum += u(phi, theta); });
   const double shift = solved ? sum / double(p.f.size()) : 0;
   p.each_node([&](R& node, double phi, double theta) {
-    error = std::max(error, std::fabs(double(node) + shift - u(phi, theta)));
+    error = worse(error, std::fabs(double(node) + shift - u(phi, theta)));
   });
   return error;
 }

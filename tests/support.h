@@ -102,6 +102,12 @@ std::vector<T> random_values(std::int64_t count, unsigned seed = 1, bool whole =
   return values;
 }
 
+// The larger one of two errors; a NaN is the largest.
+template <class T>
+T worse(T a, T b) {
+  return a < b || std::isnan(b) ? b : a;
+}
+
 template <class T>
 bool same_bits(const T& a, const T& b) {
   return std::memcmp(&a, &b, sizeof(T)) == 0;

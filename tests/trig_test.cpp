@@ -41,7 +41,7 @@ TYPED_TEST(Trig, transforms_have_their_formulas) {
         for (i64 k = 0; k < f.size(); k++) {
           const long double value = wanted[std::size_t(k)] * scale;
           most = std::max(most, std::fabs(value));
-          error = std::max(error, std::fabs(value - f[k]));
+          error = worse(error, std::fabs(value - f[k]));
         }
         // The last two types don't lose anything, the others add up or divide by small sines.
         const double lost = type < trig::dct4 ? 4 + double(n) / 4 : 8;
@@ -257,12 +257,14 @@ TYPED_TEST(Trig, messages_go_where_the_switches_say) {
     line.t.message_set = set;
     line.t.error_messages = line.t.warning_messages = -1;
     line.numbers[0] = -1;
-    f[1000] = 1;
+    f[0] = f[1000] = 1;
     EXPECT_EQ(line.commit(f.data()), 11);
     const std::string standard = wide ? " 1e-09" : " 0.01";
     EXPECT_EQ(folder.take(log_file),
               lines({"396", "398", number(467, o) + " -1", number(468, o), number(469, o),
                      number(470, o), number(471, o) + standard}) +
+                  lines({"396", "398", number(472, o) + " 1.000000e+00", number(473, o) + standard,
+                         number(474, o)}) +
                   lines({"396", "398", number(475, o) + " 1.000000e+00", number(476, o) + standard,
                          number(477, o)}));
     EXPECT_EQ(line.forward(f.data()), -10000);
