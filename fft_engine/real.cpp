@@ -242,7 +242,7 @@ bool fft_dft_bwd_half(const fft_dft_spec<R>& spec,
                       fft_lines<const std::type_identity_t<R>> spectrum,
                       fft_reals<std::type_identity_t<R>> destination, i64 count,
                       std::type_identity_t<R> scale, void* work) {
-  const auto codelet = real_line_codelet_of<R>(spec.length, false);
+  const auto codelet = spec.block_backward ? nullptr : real_line_codelet_of<R>(spec.length, false);
   if (!lie_ready<R>(spec, false, codelet, destination, spectrum)) return false;
   if (codelet)
     codelet(spectrum.re, spectrum.stride, spectrum.distance, destination.first, destination.stride,

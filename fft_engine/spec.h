@@ -23,6 +23,7 @@ struct fft_dft_spec {
   i64 work_values;         // of all of these together, for one line
   bool rows_side_by_side;  // when there are several rows of reals
   bool crowded[2];         // see fft_places
+  bool block_backward;     // columns of reals, though there is a codelet
   fft::codelet<R>* codelet;
   fft::column_transform<R> columns;
   // A single transform that is too long for a codelet is done in stages or, if its length has none,

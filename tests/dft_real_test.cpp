@@ -255,6 +255,12 @@ TYPED_TEST(real_transforms, half_spectrum_out_of_place) {
        .count = 9,
        .in_distance = 1,
        .out_distance = 1},
+      {.lengths = {39},  // whole pages apart
+       .in = {0, 1024},
+       .out = {0, 9},
+       .count = 9,
+       .in_distance = 1,
+       .out_distance = 1},
       {.lengths = {10, 6},
        .in = {0, 1, 10},
        .out = {0, 1, 6},
