@@ -138,7 +138,7 @@ template <class T, class I>
 void gather_sym_part(const void*, I count, I begin, I end, const T* const* outputs, T* y, T beta) {
   if (begin >= end) return;
   const auto output = [&](i64 j) { return outputs[j] + begin; };
-  const i64 copied = beta == T(0);  // the first output: sums with zeros would lose a negative one
+  const bool copied = beta == T(0);  // the first output: sums with zeros would lose a negative one
   if (copied)
     std::copy_n(output(0), end - begin, y + begin);
   else
