@@ -146,6 +146,7 @@ TEST(descriptors, a_batch_of_no_transforms_touches_no_data) {
       {.lengths = {8}},
       {.lengths = {60}},
       {.lengths = {360}},
+      {.lengths = {100}, .in = {0, 3}, .out = {0, 3}},
       {.lengths = {360}, .spectrum = dft::packed},
       {.lengths = {6, 5}, .in = {0, 1, 8}, .out = {0, 1, 4}},
       {.lengths = {6, 5}, .in = {0, 1, 8}, .out = {0, 1, 8}, .spectrum = dft::packed},
