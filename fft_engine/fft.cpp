@@ -189,8 +189,8 @@ fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length,
     fft_dft_spec_free(made);
     return fft_status::no_memory;
   }
-  // A codelet takes a few columns at a time. Where their reals are whole pages apart, the cache
-  // would lose the lines of long ones before they are full.
+  // A codelet takes a few columns at a time. Where there are more and their reals are whole pages
+  // apart, the cache would lose the lines of long ones before they are full.
   made->block_backward = places.pages_apart && made->columns && length > 32;
   made->line_size = line_size(*made);
   *spec = made;

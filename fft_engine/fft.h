@@ -39,7 +39,7 @@ struct fft_places {
   // By direction (1 is forward): strided values drive each other out of the first cache. Neighbours
   // of such lines are better done together.
   bool crowded[2] = {};
-  bool pages_apart = false;  // the reals that a backward transform writes
+  bool pages_apart = false;  // the reals that a backward transform writes in many columns
 };
 
 // Stores the new spec only when the answer is `done`. Its tables cost about as much time as a

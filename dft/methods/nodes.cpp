@@ -97,13 +97,14 @@ std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   // rows one after the other.
   const dft_descriptor* const next = node->next_node;
   const auto pages = [](i64 step) { return are_pages_apart(step * i64(sizeof(complex<R>))); };
-  const bool rows = lines >= 2 * width<R> && (in_rows || node->length <= longest_moved_together) &&
+  const bool many = lines >= 2 * width<R>;
+  const bool rows = many && (in_rows || node->length <= longest_moved_together) &&
                     !pages(next ? next->input_stride : node->input_distance) &&
                     !pages(next ? next->output_stride : node->output_distance);
   const fft_places places = {columns,
                              rows,
                              {has_crowded_lines<R>(node, false), has_crowded_lines<R>(node, true)},
-                             are_pages_apart(node->output_stride * i64(sizeof(R)))};
+                             many && are_pages_apart(node->output_stride * i64(sizeof(R)))};
   const fft_status status = fft_dft_spec_init(&spec, kind, node->length, places);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   made = spec;
