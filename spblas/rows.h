@@ -18,7 +18,7 @@ namespace qvx::spblas {
 // positions index them as they are. A row that ends before it begins is empty.
 //
 // A call by value copies them as packs, which wait for the numbers that have only just been stored:
-// longer than a small product takes. So functions with loops are inlined or take a reference.
+// longer than a small product takes. So the loops of products are inlined or take a reference.
 template <class T, class I>
 class csr_rows {
  public:
@@ -33,12 +33,12 @@ class csr_rows {
   i64 end(i64 row) const { return row_end_[row]; }
 
   // How many lines of the cache `count` of the rows from first on, `last` excluded, take on
-  // average; 0 if a cache holds them all. Wherever rows lie, this is no more than a guess for
-  // fetch_ahead.
+  // average, with what lies between them; 0 if a cache holds them all, or if few of the lines would
+  // be theirs. Wherever rows lie, this is no more than a guess for fetch_ahead.
   i64 lines_from_memory(i64 first, i64 last, int count = 1) const {
     constexpr i64 cached = last_cache / 2 / i64(sizeof(T) + sizeof(I));
-    const i64 entries = end(last - 1) - begin(first);
-    return entries > cached ? lines(entries * count / (last - first)) : 0;
+    if (end(last - 1) - begin(first) <= cached) return 0;
+    return average_lines(row_begin_ + first, row_end_ + first, last - first, count);
   }
   i64 lines_of(i64 row) const { return lines(end(row) - begin(row)); }
 
@@ -61,6 +61,15 @@ class csr_rows {
 
   // Long rows the processor sees in time.
   static i64 lines(i64 entries) { return entries > ahead ? 0 : (entries + line - 1) / line; }
+
+  [[gnu::noinline, gnu::cold]] static i64 average_lines(const I* begin, const I* end, i64 rows,
+                                                        int count) {
+    const i64 entries = i64(end[rows - 1]) - begin[0], step = rows / 16 + 1;
+    i64 own = 0;  // entries in the lines that the rows touch, of which a few tell
+    for (i64 row = 0; row < rows; row += step)
+      if (begin[row] < end[row]) own += step * (i64(end[row]) - begin[row] + line - 1);
+    return entries > 3 * own ? 0 : lines(entries * count / rows);
+  }
 
   const I* row_begin_;
   const I* row_end_;
