@@ -20,7 +20,7 @@ template <entry_roles roles, class T, class I>
     const factor<T> mirrored = factor_for(roles.mirrored, t);
     row_sum<T> sum;
     const i64 end = a.end(r);
-#pragma GCC unroll 4  // so that the speed doesn't depend on the loop's place in the cache's lines
+#pragma GCC unroll 2  // so that the speed doesn't depend on the loop's place in the cache's lines
     for (i64 k = a.begin(r); k < end; k++) {
       const I column = a.columns[k];
       const T* const v = a.values + k;
