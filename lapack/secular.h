@@ -316,15 +316,20 @@ class middle_root : public secular_equation<R> {
     return two_pole_change(now);
   }
 
-  // The change of sigma, which has to stay between the bounds found so far.
+  // The change of sigma, which has to stay between the bounds found so far. One of them may be the
+  // pole: a step that would round onto it ends just beside it.
   R bounded(const value& now, R change) const {
     if (now.w * change >= 0) change = -now.w / now.slope;
     change = change_of_root(sigma, change);
-    if (tau_ + change <= high_ && tau_ + change >= low_) return change;
-    const bool upwards = now.w < 0;
-    const R bound = upwards ? high_ : low_;
-    if (tiny_pole_ && (upwards ? tau_ : low_) > 0) return std::sqrt(tau_ * bound) - tau_;
-    return (bound - tau_) / 2;
+    if (!(tau_ + change <= high_ && tau_ + change >= low_)) {
+      const bool upwards = now.w < 0;
+      const R bound = upwards ? high_ : low_;
+      if (tiny_pole_ && (upwards ? tau_ : low_) > 0)
+        change = std::sqrt(tau_) * std::sqrt(bound) - tau_;  // their product might vanish
+      else
+        change = (bound - tau_) / 2;
+    }
+    return tau_ + change == 0 ? (1 - std::numeric_limits<R>::epsilon()) * change : change;
   }
 
   void review_weights(R now, R before, bool first) {

@@ -26,7 +26,7 @@ TYPED_TEST(LapackSingularValues, RootsOfTheSecularEquation) {
   const T eps = std::numeric_limits<T>::epsilon();
   const auto lasd4 = lapack<T, signature::lasd4<T>>("*lasd4");
   for (const i64 n : {1, 2, 3, 4, 5, 12, 60})
-    for (const double first : {0.0, double(std::numeric_limits<T>::min()), 1e-18, 0.005})
+    for (const double first : {0.0, double(std::numeric_limits<T>::min()), 1e-18, 1e-9, 0.005})
       for (const double weight : {1.0, 1e-6, 1e-14})
         for (const T rho : {T(0.3), T(7), T(1e-5), T(1e9)})
           for (i64 i = 1; i <= n; i++) {
@@ -55,7 +55,7 @@ TYPED_TEST(LapackSingularValues, RootsOfTheSecularEquation) {
                   weight * weight / (static_cast<long double>(delta[j]) * work[j]);
               w += term;
               size += std::abs(term);
-              ASSERT_EQ(delta[j] > 0, j >= i) << "beside the wrong pole";
+              ASSERT_GT(j < i ? -delta[j] : delta[j], 0) << "not between its poles";
               ASSERT_NEAR(delta[j], d[std::size_t(j)] - sigma, 8 * eps * (sigma + 1));
               ASSERT_NEAR(work[j], d[std::size_t(j)] + sigma, 8 * eps * (sigma + 1));
             }
