@@ -86,12 +86,15 @@ TYPED_TEST(Level2Triangular, KeepsNegativeZeros) {
   const i64 one = 1;
   for (const char trans : std::string("NTC"))
     for (const i64 n : {1, 4, 9}) {
-      const std::vector<T> a(std::size_t(n * n), T(1));
-      std::vector<T> x(std::size_t(n), -T(0)), y = x;
+      const std::vector<T> a(std::size_t(n * n), T(1)), before(std::size_t(n), -T(0));
+      auto x = before, y = before, z = before;
       entry<blas::trmv<T>>(name<T>("x*trmv"))("U", &trans, "U", &n, a.data(), &n, x.data(), &one);
       entry<blas::tpmv<T>>(name<T>("*tpmv"))("U", &trans, "U", &n, a.data(), y.data(), &one);
-      const i64 alone = trans == 'N' ? n - 1 : 0;
-      EXPECT_TRUE(same_bits(x[alone], -T(0)) && same_bits(y[alone], -T(0))) << trans << n;
+      entry<blas::trmv_in_thread<T>>(name<T>("x*trmv_in_thread"))(
+          "U", &trans, "U", &n, a.data(), &n, z.data(), &one, &n, before.data());
+      const std::size_t alone = std::size_t(trans == 'N' ? n - 1 : 0);
+      for (const auto& result : {x, y, z})
+        EXPECT_TRUE(same_bits(result[alone], -T(0))) << trans << n;
     }
 }
 

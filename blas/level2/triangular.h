@@ -170,6 +170,7 @@ void trmv_slice(const char* uplo, const char* trans, const char* diag, const i64
   const auto slice = vector_of(x, *m, *incx);
   const strided<const T> source{entry + rest, 1};
   apply_triangle<false>(form, *m, part(own), slice);
+  if (others < 1) return;  // A sum without terms would turn -0 into 0.
   if (form.transposed)
     add_transpose_times_vector(others, *m, T(1), part(rest), form.conjugate, source, slice);
   else
