@@ -187,7 +187,7 @@ class cholesky {
 };
 
 template <bool Upper, class T>
-void potrf(const char*, i64 n, T* a, i64 lda, i64* info) {
+void potrf(const char*, extent n, T* a, i64 lda, i64* info) {
   i64 failed;
   if constexpr (Upper)
     failed = cholesky(n, a, lda, unit_stride{}).factorise();

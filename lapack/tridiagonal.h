@@ -147,12 +147,14 @@ void complex_ptts2(i64 form, extent n, extent columns, const real_of<T>* d, cons
 // multipliers are kept only for the next few steps, which all columns of B go through at once. The
 // processor begins with those after them while B still waits for its last results.
 template <class R>
-void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
+void gtsv(i64 n, const i64* columns, R* dl, R* d, R* du, R* b, const i64* ldb, i64* info) {
   *info = 0;
+  if (n < 1) return;
+  const i64 ld = *ldb;
   constexpr i64 most_steps = 32;
   R multipliers[most_steps];
   bool exchanged[most_steps];
-  R pivot = n > 0 ? d[0] : R(0);  // d[i] stays in its register: all else waits for it
+  R pivot = d[0];  // d[i] stays in its register: all else waits for it
   // Answers whether the step has a pivot.
   const auto step = [&](i64 i, R& multiplier, bool& exchange) {
     R below = dl[i], beside = du[i], next = d[i + 1];
@@ -177,17 +179,18 @@ void gtsv(i64 n, i64 columns, R* dl, R* d, R* du, R* b, i64 ld, i64* info) {
         steps++;
       else
         *info = first + steps + 1;
-    each_columns<most_packs<R>>(b + first, ld, columns, [&](auto packs, R* b, i64 left) QVX_INLINE {
-      eliminate<packs>(
-          steps, multipliers, [&](i64 i) { return exchanged[i]; }, b, ld, left);
-    });
+    each_columns<most_packs<R>>(
+        b + first, ld, *columns, [&](auto packs, R* b, i64 left) QVX_INLINE {
+          eliminate<packs>(
+              steps, multipliers, [&](i64 i) { return exchanged[i]; }, b, ld, left);
+        });
   }
-  if (n < 1 || *info != 0) return;
+  if (*info != 0) return;
   if (d[n - 1] == 0) {
     *info = n;
     return;
   }
-  each_columns<most_packs<R>>(b, ld, columns, [&](auto packs, R* b, i64 left) QVX_INLINE {
+  each_columns<most_packs<R>>(b, ld, *columns, [&](auto packs, R* b, i64 left) QVX_INLINE {
     solve_upper<-1, packs, true>(n, d, du, dl, false, b, ld, left);
   });
 }

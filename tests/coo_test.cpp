@@ -42,7 +42,7 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
   const T alpha = some_scalar<T>();
-  const I n = 24, none = 0;
+  const I n = 24;
   const auto test = [&](const word& w, const std::string& name) {
     const I columns = w.kind() == 'g' ? 31 : n;
     const auto entries = random_entries<T>(w, n, columns);
@@ -55,11 +55,12 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
       for (int s = 0; s < 4; s++) {
         const I first = cuts[s] + 1, last = cuts[s + 1], count = last - cuts[s];
         const I from = own_arrays ? cuts[s] : 0;
-        const T* const factor = count > 0 || w.unit() ? &alpha : nullptr;
         // The unit diagonal counts in every call: it is asked for in one only.
+        const I m = s == 1 ? n : 0;
+        const T* const factor = count > 0 || (w.unit() && m > 0) ? &alpha : nullptr;
         entry<signature::coo::mvout_par<T, I>>(name)(
-            &first, &last, s == 1 ? &n : &none, nullptr, factor, a.values.data() + from,
-            a.rows.data() + from, a.columns.data() + from, &count, x.data(), y.data());
+            &first, &last, &m, nullptr, factor, a.values.data() + from, a.rows.data() + from,
+            a.columns.data() + from, &count, x.data(), y.data());
       }
       expect_equal(y, product(alpha, meaning_of(w, n, columns, entries), x, T(1), before));
     }
@@ -71,13 +72,13 @@ TYPED_TEST(Coo, SlicesOfAProductAddUp) {
     const coo_arrays<T, I> a(w, entries);
     const auto x = random_values<T>(n, 5, true), before = random_values<T>(n, 6, true);
     guarded<T> y(before);
-    const auto run = [&](const I& count, const T* factor) {
-      entry<signature::coo::mvout_seq<T, I>>(name)(&n, nullptr, factor, a.values.data(),
+    const auto run = [&](I m, I count, const T* factor) {
+      entry<signature::coo::mvout_seq<T, I>>(name)(&m, nullptr, factor, a.values.data(),
                                                    a.rows.data(), a.columns.data(), &count,
                                                    x.data(), y.data());
     };
-    run(a.count, &alpha);
-    if (!w.unit()) run(0, nullptr);
+    run(n, a.count, &alpha);
+    run(0, 0, nullptr);
     expect_equal(y, product(alpha, meaning_of(w, n, n, entries), x, T(1), before));
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("coo", "mvout_seq", test_diagonal), is_complex<T> ? 6 : 4);

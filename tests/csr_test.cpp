@@ -108,9 +108,9 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
       const auto before = old_values(beta, rows);
       guarded<T> y(before);
       const auto run = [&](I m, I n, const T* factor) {
-        entry<signature::csr::mvout_seq<T, I>>(name)(&m, &n, &alpha, a.values.data(),
-                                                     a.columns.data(), a.begin.data(), a.end.data(),
-                                                     x.data(), y.data(), factor);
+        entry<signature::csr::mvout_seq<T, I>>(name)(
+            &m, &n, m > 0 ? &alpha : nullptr, a.values.data(), a.columns.data(), a.begin.data(),
+            a.end.data(), x.data(), y.data(), factor);
       };
       run(0, 0, nullptr);
       // The rows and the length of y are told apart: scaling alone, then rows alone.
@@ -159,9 +159,10 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
     const I ld = I(b.ld);
     guarded<T> solved(b.cells);
     const auto run = [&](I rows, I from, I to) {
+      const bool empty = rows < 1 || to < from;
       entry<signature::csr::smout_par<T, I>>(name)(
-          &from, &to, &rows, nullptr, &alpha, a.values.data(), a.columns.data(), a.begin.data(),
-          a.end.data(), solved.data(), &ld, &shift);
+          &from, &to, &rows, nullptr, &alpha, a.values.data(), a.columns.data(),
+          empty ? nullptr : a.begin.data(), a.end.data(), solved.data(), &ld, &shift);
     };
     run(0, first, last);
     run(n, last, first);

@@ -287,8 +287,8 @@ TYPED_TEST(LapackRealTridiagonal, StopsWithoutAPivot) {
   }
   const i64 none = 0;
   i64 info = 7;
-  lapack<T, signature::gtsv<T>>("*gtsv_small")(&none, &one, nullptr, nullptr, nullptr, nullptr,
-                                               &one, &info);
+  lapack<T, signature::gtsv<T>>("*gtsv_small")(&none, nullptr, nullptr, nullptr, nullptr, nullptr,
+                                               nullptr, &info);
   EXPECT_EQ(info, 0);
 }
 

@@ -40,7 +40,7 @@ TEST(Library, EmptyProblemsMayLackAllButTheirSizes) {
       {0, 0, "[sdcz](lartv|rot[23])"},
       {0, 1, "x?[sdcz]ger[uc]?|[sdcz]gem2v[uc]|[sdcz]lasr_.*|[sd]ptts2|[sdcz]+gemm_mscale"},
       {0, 1, "[sdcz]+gemm[12]?_copyc_(b_)?(bwd|fwd)"},
-      {1, 1, "x?[sdcz](sy|he|sp|hp|sb|hb)(mv|r2?(_in_thread)?)|[sd]sytrf_.*"},
+      {1, 1, "x?[sdcz](sy|he|sp|hp|sb|hb)(mv|r2?(_in_thread)?)|([sd]sy|[sdcz]po)trf_.*"},
       {1, 1, "blas_[sdcz](sy|he)mv2?_x"},
       {1, 2, "[sdcz]+gemm1?_copyb"},
       {1, 2, "x?[sdcz]+g[eb]mv|[sdcz](sy|he)(mv|r2)_nb|[sdcz](gtts2|lacpy.)|[cz]ptts2|x.lange"},
@@ -65,7 +65,7 @@ TEST(Library, EmptyProblemsMayLackAllButTheirSizes) {
       called++;
     }
   }
-  EXPECT_EQ(called, 243);
+  EXPECT_EQ(called, 251);
 }
 
 }  // namespace

@@ -17,7 +17,8 @@ void mvout_par(const I* first, const I* last, const I* m, const void*, const T* 
   if (begin < end)  // else there may be no alpha
     add_to_vector<entry_roles(name), T, I>({values, rows, columns, base}, begin, end, *alpha,
                                            x - base, y - base);
-  if constexpr (name.unit()) add_multiple<T>(*alpha, x, *m, y);
+  if constexpr (name.unit())
+    if (*m > 0) add_multiple<T>(*alpha, x, *m, y);
 }
 
 // A diagonal matrix.
@@ -25,9 +26,10 @@ template <kernel_name name, class T, class I>
 void mvout_seq(const I* m, const void*, const T* alpha, const T* values, const I* rows,
                const I* columns, const I* count, const T* x, T* y) {
   constexpr int base = name.first_index();
+  if ((name.unit() ? *m : *count) < 1) return;
   if constexpr (name.unit())
     add_multiple<T>(*alpha, x, *m, y);
-  else if (*count > 0)
+  else
     add_to_vector<entry_roles(name), T, I>({values, rows, columns, base}, 0, *count, *alpha,
                                            x - base, y - base);
 }

@@ -40,10 +40,10 @@ template <kernel_name name, class T, class I>
 void mvout_seq(const I* m, const I* n, const T* alpha, const T* values, const I* columns,
                const I* row_begin, const I* row_end, const T* x, T* y, const T* beta) {
   if (*n > 0) scale<T>(*n, *beta, y);
+  if (*m < 1) return;
   if constexpr (name.kind == 'd' && name.unit()) {
     add_multiple<T>(*alpha, x, *m, y);
   } else {
-    if (*m < 1) return;
     constexpr int base = name.first_index();
     const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
     scatter_product<entry_roles(name).which>(a, base, *m + i64(base), name.conjugates(),

@@ -35,7 +35,7 @@ template <kernel_name name, class T, class I>
 void smout_par(const I* first, const I* last, const I* n, const void*, const T* alpha,
                const T* values, const I* columns, const I* row_begin, const I* row_end, T* b,
                const I* ldb, const I* shift) {
-  if (*n < 1) return;
+  if (*n < 1 || *last < *first) return;
   const i64 base = name.base == '0' ? *shift : i64(1) - *shift;
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
   constexpr bool by_rows = name.layout == 'c', scatters = name.kind == 't' && name.transposes();
