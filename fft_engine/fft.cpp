@@ -67,8 +67,8 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
     spec.digits =
         sizeof(R) == 8 ? digit_order(spec.length, 5000, 89) : digit_order(spec.length, 2000, 47);
   // Short complex columns that aren't crowded have a codelet. Others often lie whole pages apart:
-  // see row_transform. Reals that can't be cut are faster as rows. Very long columns would need too
-  // much work memory.
+  // see row_transform. Reals that can't be cut go as rows, which is faster for primes. Very long
+  // columns would need too much work memory.
   const i64 n = spec.served;
   const bool crowded = spec.crowded[0] || spec.crowded[1];
   if (real ? factor == 1 : spec.codelet && !crowded) columns = false;
