@@ -64,11 +64,12 @@ class csr_rows {
 
   [[gnu::noinline, gnu::cold]] static i64 average_lines(const I* begin, const I* end, i64 rows,
                                                         int count) {
-    const i64 entries = i64(end[rows - 1]) - begin[0], step = rows / 16 + 1;
+    const i64 entries = i64(end[rows - 1]) - begin[0];
+    const i64 step = rows / 16 | 1;  // odd, so that it meets both of two kinds that take turns
     i64 own = 0;  // entries in the lines that the rows touch, of which a few tell
     for (i64 row = 0; row < rows; row += step)
       if (begin[row] < end[row]) own += step * (i64(end[row]) - begin[row] + line - 1);
-    return entries > 3 * own ? 0 : lines(entries * count / rows);
+    return entries > 4 * own ? 0 : lines(entries * count / rows);
   }
 
   const I* row_begin_;
