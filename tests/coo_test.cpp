@@ -219,9 +219,10 @@ TYPED_TEST(Coo, SolvesUndoProducts) {
       const I ld = I(b.ld);
       guarded<T> solved(b.cells);
       core::refuse_requests(refused, 1);
-      entry<signature::coo::smout_par<T, I>>(name)(&first, &last, &n, nullptr, nullptr,
-                                                   a.values.data(), a.rows.data(), a.columns.data(),
-                                                   &a.count, solved.data(), &ld);
+      const auto solve = entry<signature::coo::smout_par<T, I>>(name);
+      solve(&last, &first, &n, nullptr, nullptr, nullptr, nullptr, nullptr, &a.count, nullptr, &ld);
+      solve(&first, &last, &n, nullptr, nullptr, a.values.data(), a.rows.data(), a.columns.data(),
+            &a.count, solved.data(), &ld);
       expect_equal(solved, laid_out(w, x).cells);
     };
     EXPECT_EQ(for_each_kernel<TypeParam>("coo", "smout_par", test_many), is_complex<T> ? 20 : 18);

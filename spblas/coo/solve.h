@@ -94,7 +94,7 @@ void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count
 template <bool RowsContiguous, class T, class I>
 void solve_triangle(kernel_name name, coordinates<const T, const I> a, i64 count, I n, i64 first,
                     i64 last, dense_matrix<T, RowsContiguous> b) {
-  if (n < 1 || last <= first) return;
+  if (n < 1) return;
   const buffer<I> pointers(n + i64(1));
   const auto solve = [&](const T* values, const I* columns) {
     const csr_rows<T, I> rows(values, columns, pointers.get(), pointers.get() + 1, a.base);

@@ -21,10 +21,11 @@ void svout_seq(const I* m, const void*, const void*, const T* values, const I* r
 template <kernel_name name, class T, class I>
 void smout_par(const I* first, const I* last, const I* m, const void*, const void*, const T* values,
                const I* rows, const I* columns, const I* count, T* x, const I* ldx) {
+  const i64 begin = *first - i64(1);
+  if (*last <= begin) return;
   const coordinates<const T, const I> a{values, rows, columns, name.first_index()};
   constexpr bool by_rows = name.layout == 'c';
   const dense_matrix<T, by_rows> b(x, *ldx, a.base);
-  const i64 begin = *first - i64(1);
   if constexpr (name.kind == 'd')
     solve_diagonal<width<T>, by_rows, T, I>(name, a, *count, begin, *last, b);
   else
