@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <mutex>
 #include <vector>
 
 #include "core/dft_line.h"
@@ -76,7 +77,8 @@ std::int32_t create_transform(dft_descriptor** handle, std::int32_t precision, s
           ? dft_entry<signature::dft::create_1d>("dfti_create_" + kind + "1d")(handle, lengths[0])
           : dft_entry<signature::dft::create_md>("dfti_create_" + kind + "md")(handle, rank,
                                                                                lengths);
-  if (!status) fill(*(*handle)->service_hooks);
+  static std::once_flag filled;
+  if (!status) std::call_once(filled, [&] { fill(*(*handle)->service_hooks); });
   return status;
 }
 

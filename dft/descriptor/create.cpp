@@ -13,7 +13,11 @@ i64 cache_size() {
   return qvx_serv_get_cache_size(0);
 }
 
-dft_service_hooks service_hooks;
+constinit dft_service_hooks service_hooks = [] {
+  dft_service_hooks hooks{};
+  hooks.cache_size = &cache_size;
+  return hooks;
+}();
 
 void free_descriptor(dft_descriptor* d) {
   d->reset(d);
@@ -71,7 +75,6 @@ std::int32_t create_node(dft_descriptor** handle, std::int32_t precision, std::i
     d->free(d);
     return no_memory;
   }
-  if (!service_hooks.cache_size) service_hooks.cache_size = &cache_size;
   *handle = d;
   return success;
 }
