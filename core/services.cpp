@@ -13,6 +13,7 @@
 #include <windows.h>
 #else
 #include <dlfcn.h>
+#include <pthread.h>
 #endif
 
 namespace {
@@ -145,8 +146,12 @@ std::string take_message() {
 
 void parallel_for(int count, const std::function<void(int)>& body) {
   // Never released: its threads sleep until the process ends.
-  static crew& all = *new crew;
-  if (all.run(count, body)) return;
+  static crew* all = new crew;
+#ifndef _WIN32
+  // A child process has none of them.
+  [[maybe_unused]] static const int handler = pthread_atfork({}, {}, [] { all = new crew; });
+#endif
+  if (all->run(count, body)) return;
   std::vector<std::thread> others;
   for (int i = 1; i < count; i++) others.emplace_back(body, i);
   if (count > 0) body(0);

@@ -1,4 +1,6 @@
 #include <array>
+#include <atomic>
+#include <cstdlib>
 #include <fstream>
 #include <iterator>
 #include <regex>
@@ -6,8 +8,13 @@
 
 #include "support.h"
 
+#ifndef _WIN32
+#include <unistd.h>
+#endif
+
 namespace {
 
+using namespace qvx;
 using namespace qvx::test;
 
 TEST(Library, TellsItsProcessorTarget) {
@@ -67,5 +74,17 @@ TEST(Library, EmptyProblemsMayLackAllButTheirSizes) {
   }
   EXPECT_EQ(called, 251);
 }
+
+#ifndef _WIN32
+TEST(Core, ChildProcessesHaveThreadsOfTheirOwn) {
+  const auto count_turns = [] {
+    std::atomic<int> turns = 0;
+    core::parallel_for(3, [&](int) { turns++; });
+    return int(turns);
+  };
+  EXPECT_EQ(count_turns(), 3);
+  EXPECT_EXIT((alarm(10), std::_Exit(count_turns())), testing::ExitedWithCode(3), "");
+}
+#endif
 
 }  // namespace
