@@ -119,6 +119,17 @@ bool are_rows(const fft_reals<R>& lines) {
   return lines.stride == 1;
 }
 
+// What remains of lines after the first ones.
+template <class R>
+fft_reals<R> skip(const fft_reals<R>& lines, i64 count) {
+  return {lines.first + count * lines.distance, lines.stride, lines.distance};
+}
+template <class R>
+fft_lines<R> skip(const fft_lines<R>& lines, i64 count) {
+  const i64 step = count * lines.distance;
+  return {lines.re + step, lines.im + step, lines.stride, lines.distance};
+}
+
 // Rows of neighbouring reals as complex values: each pair is one.
 template <class R>
 fft_lines<R> pairs(const fft_reals<R>& rows) {

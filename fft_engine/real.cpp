@@ -15,24 +15,14 @@ using namespace fft;
 
 namespace {
 
-template <class R>
-void next(fft_reals<R>& lines, i64 count) {
-  lines.first += count * lines.distance;
-}
-template <class R>
-void next(fft_lines<R>& lines, i64 count) {
-  lines.re += count * lines.distance;
-  lines.im += count * lines.distance;
-}
-
 // Calls body(first lines of source and destination, how many) for the lines in turn.
 template <class From, class To, class Body>
 void in_turn(From from, To to, i64 count, i64 most, const Body& body) {
   for (; count > 0; count -= most) {
     const i64 now = std::min(most, count);
     body(from, to, now);
-    next(from, now);
-    next(to, now);
+    from = skip(from, now);
+    to = skip(to, now);
   }
 }
 

@@ -12,7 +12,7 @@
 
 namespace qvx::dft {
 
-// Lines that are rows already, as reals; and what remains of lines after the first ones.
+// Lines that are rows already, as reals.
 template <class R>
 fft_reals<R> rows(const fft_reals<R>& lines) {
   return lines;
@@ -20,15 +20,6 @@ fft_reals<R> rows(const fft_reals<R>& lines) {
 template <class R>
 fft_reals<R> rows(const fft_lines<R>& lines) {
   return {lines.re, 1, lines.distance};
-}
-template <class R>
-fft_reals<R> skip(const fft_reals<R>& lines, i64 count) {
-  return {lines.first + count * lines.distance, lines.stride, lines.distance};
-}
-template <class R>
-fft_lines<R> skip(const fft_lines<R>& lines, i64 count) {
-  const i64 step = count * lines.distance;
-  return {lines.re + step, lines.im + step, lines.stride, lines.distance};
 }
 
 template <class R>
