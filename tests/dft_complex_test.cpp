@@ -158,6 +158,26 @@ TYPED_TEST(complex_transforms, layouts) {
   for (const auto& s : table) check_all<TypeParam>(s);
 }
 
+// Without distances all transforms of a batch are the same one, also in place.
+TYPED_TEST(complex_transforms, batches_in_one_place) {
+  const transform_settings table[] = {
+      {.lengths = {5}},
+      {.lengths = {5}, .in = {0, 2}, .out = {0, 2}},
+      {.lengths = {80}},
+      {.lengths = {80}, .in = {0, 2}, .out = {0, 2}},
+      {.lengths = {80}, .in = {0, 2}, .out = {0, 1}},
+      {.lengths = {74}, .in = {0, 2}, .out = {0, 3}},
+      {.lengths = {6, 10}},
+      {.lengths = {80, 4}, .in = {0, 2, 160}, .out = {0, 2, 160}},
+      {.lengths = {5, 4, 6}},
+  };
+  for (transform_settings s : table)
+    for (const i64 count : {3, 9}) {
+      s.count = count;
+      check_all<TypeParam>(s);
+    }
+}
+
 // Columns whose lengths have unusual factors.
 TYPED_TEST(complex_transforms, columns_of_many_lengths) {
   for (const i64 length : {65, 121, 143, 169, 243, 257, 323})

@@ -404,5 +404,33 @@ TYPED_TEST(real_transforms, packed) {
   }
 }
 
+// Without distances all transforms of a batch are the same one, also in place.
+TYPED_TEST(real_transforms, batches_in_one_place) {
+  const transform_settings table[] = {
+      {.lengths = {5}},
+      {.lengths = {5}, .in = {0, 2}, .out = {0, 2}},
+      {.lengths = {66}},
+      {.lengths = {74}},
+      {.lengths = {75}},
+      {.lengths = {80}, .in = {0, 2}, .out = {0, 2}},
+      {.lengths = {74}, .in = {0, 3}, .out = {0, 2}},
+      {.lengths = {6, 10}, .in = {0, 1, 16}, .out = {0, 1, 8}},
+      {.lengths = {80, 4}, .in = {0, 2, 328}, .out = {0, 2, 164}},
+  };
+  for (transform_settings s : table)
+    for (const i64 count : {3, 9})
+      for (const auto placement : {dft::in_place, dft::out_of_place}) {
+        s.count = count;
+        s.placement = placement;
+        s.spectrum = dft::half_spectrum;
+        check_both<TypeParam>(s);
+        s.spectrum = dft::packed;
+        for (const auto format : {dft::ccs, dft::pack, dft::perm}) {
+          s.format = format;
+          check_both<TypeParam>(s);
+        }
+      }
+}
+
 }  // namespace
 }  // namespace qvx::test

@@ -163,6 +163,9 @@ std::int32_t commit_nodes(dft_descriptor* root) {
   if (!Complex && root->conjugate_even_storage != half_spectrum &&
       (root->committed_rank > 2 || !is_packed_format(root)))
     return unsupported;
+  // Transforms that all lie in one place are the same one, so it is done once.
+  if (root->input_distance == 0 && root->output_distance == 0)
+    root->number_of_transforms = std::min<i64>(root->number_of_transforms, 1);
   limit_threads(root);
 
   i64 index = 0;
