@@ -97,13 +97,22 @@ QVX_INLINE inline void add_block_in_place(const direct_operands<T>& x, B b, T* c
     });
   };
   running_sum<T, Order> sums[Columns][packs] = {};
+  // The registers that the sums leave are for the last packs of a step's rows, since a part of a
+  // pack takes several loads. Each column loads the first ones again: a compiler may rather keep
+  // them all, and a sum in memory.
+  constexpr int registers = is_complex<T> && Order == summation::as_tiles ? 12 : 14;
+  constexpr int again = std::max(0, packs + int(sizeof(sums) / 16) - registers);
   const T* a = x.a;
   const auto step = [&](auto is_first) QVX_INLINE {
     pack<T> rows[packs];
-    each_pack([&](auto v, auto i, auto count) QVX_INLINE { rows[v] = load<count>(a + i); });
+    each_pack([&](auto v, auto i, auto count) QVX_INLINE {
+      if constexpr (v >= again) rows[v] = load<count>(a + i);
+    });
     unroll<Columns>([&](auto j) QVX_INLINE {
       const auto& y = b(j);
-      unroll<packs>([&](auto v) QVX_INLINE {
+      if constexpr (again > 0 && Columns > 1) asm("" : "+r"(a));  // forgets what is loaded
+      each_pack([&](auto v, auto i, auto count) QVX_INLINE {
+        if constexpr (v < again) rows[v] = load<count>(a + i);
         if constexpr (is_first)
           sums[j][v].sum = y * rows[v];
         else
