@@ -44,7 +44,7 @@ i32 compute(const geometry& g, i32 mode, const void* x, const void* y, void* z, 
     c.x = c.x.flipped();
   }
 
-  // Direct sums keep small whole numbers exact, which short lines can rely on.
+  // Fixed: direct sums keep small whole numbers exact, which callers with short lines rely on.
   const bool line = g.x.rank == 1;
   const bool exact = line && (c.length(0) < 512 || std::min(g.x.length[0], g.y.length[0]) < 64);
   c.trim();

@@ -63,7 +63,7 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
   spec.work_values = (factor + 1) / 2 * spec.served;
   spec.codelet = codelet_of<R>(spec.served);
   if (real && !(odd ? init_odd_twiddles(spec) : init_even_twiddles(spec))) return false;
-  if (spec.kind == fft_kind::unordered)
+  if (spec.kind == fft_kind::unordered)  // fixed: callers see which lengths have this order
     spec.digits =
         sizeof(R) == 8 ? digit_order(spec.length, 5000, 89) : digit_order(spec.length, 2000, 47);
   // Short complex columns that aren't crowded have a codelet. Others often lie whole pages apart:

@@ -135,6 +135,7 @@ void imatcopy(char ordering, char letter, i64 rows, i64 columns, T alpha, T* a, 
   if (!is_ordering(ordering) && !any_ordering) return;
   if (upper(ordering) == 'C') std::swap(rows, columns);
 
+  // Fixed: the core sees which squares it gets.
   if (is_square && only_transposes && alpha == T(1) && rows > 64 &&
       Parallel(rows, a, lda, &transpose_share<T>))
     return;

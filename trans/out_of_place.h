@@ -26,7 +26,7 @@ void omatcopy2_seq(char ordering, char letter, i64 rows, i64 columns, T alpha, c
   op.with_change(alpha, [&](const auto& change) { copy(rows, columns, from, to, change); });
 }
 
-// Large matrices go to the core, which shares them out among its threads.
+// Large matrices go to the core, which shares them out among its threads. Fixed: it sees which.
 template <class T, signature::omatcopy2<T>* Parallel>
 void omatcopy2(char ordering, char letter, i64 rows, i64 columns, T alpha, const T* a, i64 lda,
                i64 stridea, T* b, i64 ldb, i64 strideb) {

@@ -62,6 +62,7 @@ std::int32_t commit_halved_line(const dft_method* method, dft_descriptor* d) {
   const i64 n = d->length;
   const bool shifted =
       is_in_place(d) && has_half_spectrum(d) && (d->input_offset || d->output_offset);
+  // Fixed: who commits a descriptor can read that lines from this length on keep their threads.
   if (!is_single_line(d) || n % 2 || n < 16384 || (d->threads < 2 && !is_very_long<R>(n)) ||
       shifted || layout(d) == fft_layout::pack || (!has_half_spectrum(d) && !is_packed_format(d)))
     return not_applicable;

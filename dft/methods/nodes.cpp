@@ -13,7 +13,8 @@
 namespace qvx::dft {
 namespace {
 
-// How many threads are worth their start. 0: as many as there are.
+// How many threads are worth their start. 0: as many as there are. Fixed: who commits a descriptor
+// can read the answer.
 std::int32_t threads_for_size(const dft_descriptor* root) {
   const bool complex_data = is_complex_domain(root), one = root->number_of_transforms == 1;
   i64 points = 1;

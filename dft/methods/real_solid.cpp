@@ -33,6 +33,7 @@ bool applies_to(const dft_descriptor* d) {
       d->forward_scale != 1 || d->backward_scale != 1 || d->committed_rank != 3 ||
       d->number_of_transforms != 1 || d->input_stride != 1 || d->output_stride != 1)
     return false;
+  // Fixed: others are refused, which callers see.
   const auto all = [&](auto test) { return std::all_of(dims, dims + 3, test); };
   if (!all([](const dft_dim& dim) { return dim.length > 8; }) ||
       (d->threads == 1 && all([](const dft_dim& dim) { return dim.length <= 16; })))

@@ -10,7 +10,8 @@
 namespace qvx::poisson {
 namespace {
 
-// What all inits have in common. A message is switched on until the caller says otherwise.
+// What all inits have in common. A message is switched on until the caller says otherwise. The
+// tolerances are fixed, also the one that a box has in single precision: callers read them.
 template <class R>
 void init(poisson_problem& p, R* numbers, R q, R tolerance, i64* status) {
   p.error_messages = p.warning_messages = 1;

@@ -1,4 +1,5 @@
-// Where the tables of a sphere lie. One that is not periodic has no second transform.
+// Where the tables of a sphere lie. One that is not periodic has no second transform. Fixed:
+// callers make their arrays just long enough.
 #pragma once
 
 #include "pde/poisson/stage.h"

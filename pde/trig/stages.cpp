@@ -9,6 +9,7 @@
 namespace qvx::trig {
 namespace {
 
+// Fixed: callers read it among their numbers.
 template <class R>
 R standard_tolerance(i64 n) {
   return R(n) * R(sizeof(R) == 8 ? 1e-12 : 1e-5);

@@ -1,4 +1,4 @@
-// Block sizes and the work memory of a descriptor.
+// Block sizes and the work memory of a descriptor. Fixed: the core reads them there.
 #pragma once
 
 #include <algorithm>

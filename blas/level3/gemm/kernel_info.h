@@ -1,4 +1,5 @@
-// The constants of the packed multiply, one record per element type.
+// The constants of the packed multiply, one record per element type. Fixed: the core finds them in
+// its descriptors. The library's own multiply has another tile (tile.h).
 #pragma once
 
 #include <cstdint>

@@ -78,7 +78,8 @@ void copy_from_c(extent m, extent n, const complex<R>* c, i64 ldc, R* re, R* im,
                 planes<R, 2>{{re, im}, 1, ld});
 }
 
-// One block of memory for the planes of C and of B, each beginning on a page.
+// One block of memory for the planes of C and of B, each beginning on a page. Fixed: the core fills
+// them with blocks of these sizes.
 template <class R>
 void get_planes(const void*, const void*, const void*, void** memory, char** c_re, char** c_im,
                 char** b_re, char** b_im) {
