@@ -7,7 +7,6 @@ namespace {
 
 namespace types = signature::dft;
 using core::dft_entry;
-using types::integer;
 using types::line;
 using types::status;
 

@@ -6,8 +6,6 @@
 namespace qvx::dft {
 namespace {
 
-using integer = const i64*;
-
 // `data` is the address of the array or, with split storage, of a pair of arrays.
 template <class R>
 values<R> values_of(const dft_descriptor* d, void* data) {
@@ -41,9 +39,9 @@ std::int32_t transform_plane(const axes& a, dft_line_routine* first, dft_line_ro
 }
 
 template <class R>
-std::int32_t transform_2d_out(void* input, void* output, integer in_1, integer in_2, integer out_1,
-                              integer out_2, dft_line_routine* first, dft_line_routine* second,
-                              dft_descriptor* root, void* work) {
+std::int32_t transform_2d_out(void* input, void* output, const i64* in_1, const i64* in_2,
+                              const i64* out_1, const i64* out_2, dft_line_routine* first,
+                              dft_line_routine* second, dft_descriptor* root, void* work) {
   axes a;
   a.add({root->length, 2 * *in_1, 2 * *out_1, root});
   a.add({root->next_node->length, 2 * *in_2, 2 * *out_2, root->next_node});
@@ -52,14 +50,15 @@ std::int32_t transform_2d_out(void* input, void* output, integer in_1, integer i
 }
 
 template <class R>
-std::int32_t transform_2d(void* data, integer stride_1, integer stride_2, dft_line_routine* first,
-                          dft_line_routine* second, dft_descriptor* root, void* work) {
+std::int32_t transform_2d(void* data, const i64* stride_1, const i64* stride_2,
+                          dft_line_routine* first, dft_line_routine* second, dft_descriptor* root,
+                          void* work) {
   return transform_2d_out<R>(data, data, stride_1, stride_2, stride_1, stride_2, first, second,
                              root, work);
 }
 
 template <class R, bool InPlace = false>
-std::int32_t share_planes_out(void* input, void* output, integer count, dft_line_routine* first,
+std::int32_t share_planes_out(void* input, void* output, const i64* count, dft_line_routine* first,
                               dft_line_routine* second, dft_descriptor* root, void* work) {
   const axes a = share(complex_axes(root, 2, InPlace), 0, *count);
   const auto from = interleaved_values<R>(input), to = interleaved_values<R>(output);
@@ -69,13 +68,13 @@ std::int32_t share_planes_out(void* input, void* output, integer count, dft_line
 }
 
 template <class R>
-std::int32_t share_planes(void* data, integer count, dft_line_routine* first,
+std::int32_t share_planes(void* data, const i64* count, dft_line_routine* first,
                           dft_line_routine* second, dft_descriptor* root, void* work) {
   return share_planes_out<R, true>(data, data, count, first, second, root, work);
 }
 
 template <class R, bool InPlace>
-std::int32_t share_lines(void* data, integer count, integer dimension, dft_descriptor* root,
+std::int32_t share_lines(void* data, const i64* count, const i64* dimension, dft_descriptor* root,
                          dft_line_routine* routine, dft_descriptor* node, void* work) {
   if (node->length == 1) return success;
   const int k = int(*dimension);
@@ -85,8 +84,8 @@ std::int32_t share_lines(void* data, integer count, integer dimension, dft_descr
 }
 
 template <class R>
-void transform_run_out(void* input, void* output, integer in_stride, integer in_distance,
-                       integer out_stride, integer out_distance, integer count,
+void transform_run_out(void* input, void* output, const i64* in_stride, const i64* in_distance,
+                       const i64* out_stride, const i64* out_distance, const i64* count,
                        dft_line_routine* routine, dft_descriptor* node, std::int32_t* status,
                        void* work) {
   *status = transform_lines<R>(
@@ -95,7 +94,7 @@ void transform_run_out(void* input, void* output, integer in_stride, integer in_
 }
 
 template <class R>
-void transform_run(void* data, integer stride, integer distance, integer count,
+void transform_run(void* data, const i64* stride, const i64* distance, const i64* count,
                    dft_line_routine* routine, dft_descriptor* node, std::int32_t* status,
                    void* work) {
   transform_run_out<R>(data, data, stride, distance, stride, distance, count, routine, node, status,

@@ -7,8 +7,6 @@
 namespace qvx::dft {
 namespace {
 
-using integer = const i64*;
-
 template <class R, bool Forward>
 std::int32_t packed_out(dft_descriptor* d, R* input, R* output, i64 count, void* work) {
   return transform_packed(d, Forward, false, count, input, output, work);
@@ -30,8 +28,8 @@ std::int32_t half_in_place(dft_descriptor* d, R* input, R* output, i64 count, vo
 }
 
 template <class R, bool Forward>
-std::int32_t packed_2d(R* from, R* to, integer in_1, integer in_2, integer out_1, integer out_2,
-                       dft_descriptor* root, void* work) {
+std::int32_t packed_2d(R* from, R* to, const i64* in_1, const i64* in_2, const i64* out_1,
+                       const i64* out_2, dft_descriptor* root, void* work) {
   const packed_plane<R> plane{root, work};
   const steps in = {*in_1, *in_2}, out = {*out_1, *out_2};
   return Forward ? plane.forward(from, in, to, out) : plane.backward(from, in, to, out);
@@ -47,8 +45,8 @@ std::int32_t half_plane(const axes& all, R* from, R* to, void* work) {
 }
 
 template <class R, bool Forward>
-std::int32_t half_2d(R* from, R* to, integer in_1, integer in_2, integer out_1, integer out_2,
-                     dft_descriptor* root, void* work) {
+std::int32_t half_2d(R* from, R* to, const i64* in_1, const i64* in_2, const i64* out_1,
+                     const i64* out_2, dft_descriptor* root, void* work) {
   constexpr int in = Forward ? 1 : 2, out = 3 - in;
   axes a;
   a.add({root->length / 2 + 1, in * *in_1, out * *out_1, root});
@@ -60,8 +58,8 @@ std::int32_t half_2d(R* from, R* to, integer in_1, integer in_2, integer out_1, 
 enum class row { reals, spectrum };
 
 template <class R, row From, row To>
-void rows(R* data, integer stride, integer distance, integer count, dft_line_routine* routine,
-          dft_descriptor* node, std::int32_t* status, void* work) {
+void rows(R* data, const i64* stride, const i64* distance, const i64* count,
+          dft_line_routine* routine, dft_descriptor* node, std::int32_t* status, void* work) {
   const auto values = [&](row side) {
     return side == row::reals ? node->length : places_of(layout(node), node->length).reals;
   };
@@ -72,7 +70,7 @@ void rows(R* data, integer stride, integer distance, integer count, dft_line_rou
 
 // Columns of a share.
 template <class R>
-void packed_columns_in_place(R* data, integer column, integer row, integer count,
+void packed_columns_in_place(R* data, const i64* column, const i64* row, const i64* count,
                              dft_line_routine* routine, dft_descriptor* root, std::int32_t* status,
                              void* work) {
   const auto lines = packed_columns(data, *column, *row);
@@ -80,7 +78,7 @@ void packed_columns_in_place(R* data, integer column, integer row, integer count
 }
 
 template <class R>
-void packed_columns_out(R* from, R* to, integer count, dft_line_routine* routine,
+void packed_columns_out(R* from, R* to, const i64* count, dft_line_routine* routine,
                         dft_descriptor* root, std::int32_t* status, void* work) {
   dft_descriptor* const next = root->next_node;
   *status = transform_lines<R>(
@@ -89,7 +87,7 @@ void packed_columns_out(R* from, R* to, integer count, dft_line_routine* routine
 }
 
 template <class R>
-void complex_columns(complex<R>* data, integer column, integer row, integer count,
+void complex_columns(complex<R>* data, const i64* column, const i64* row, const i64* count,
                      dft_line_routine* routine, dft_descriptor* root, std::int32_t* status,
                      void* work) {
   const auto lines = fft_values(data, *row, *column);
@@ -98,7 +96,7 @@ void complex_columns(complex<R>* data, integer column, integer row, integer coun
 
 // Backward, the columns of a half spectrum go to the rows in between, which are packed.
 template <class R>
-void half_columns_out(complex<R>* from, R* to, integer count, dft_line_routine* routine,
+void half_columns_out(complex<R>* from, R* to, const i64* count, dft_line_routine* routine,
                       dft_descriptor* root, std::int32_t* status, void* work) {
   dft_descriptor* const next = root->next_node;
   *status = transform_lines<R>(
@@ -107,9 +105,9 @@ void half_columns_out(complex<R>* from, R* to, integer count, dft_line_routine* 
 }
 
 template <class R>
-void rows_to_half(R* from, R* to, integer in_1, integer in_2, integer out_1, integer out_2,
-                  integer count, dft_line_routine* routine, dft_descriptor* root,
-                  std::int32_t* status, void* work) {
+void rows_to_half(R* from, R* to, const i64* in_1, const i64* in_2, const i64* out_1,
+                  const i64* out_2, const i64* count, dft_line_routine* routine,
+                  dft_descriptor* root, std::int32_t* status, void* work) {
   axes a;
   a.add({root->length / 2 + 1, *in_1, 2 * *out_1, root});
   a.add({*count, *in_2, 2 * *out_2, root->next_node});
@@ -125,7 +123,7 @@ axes half_in_between(dft_descriptor* root) {
 }
 
 template <class R>
-std::int32_t share_planes_to_half(R* from, R* to, integer count, dft_line_routine*,
+std::int32_t share_planes_to_half(R* from, R* to, const i64* count, dft_line_routine*,
                                   dft_line_routine*, dft_descriptor* root, void* work) {
   const axes a = share(half_spectrum_axes(root, true), 0, *count);
   return each_plane(
@@ -133,7 +131,7 @@ std::int32_t share_planes_to_half(R* from, R* to, integer count, dft_line_routin
 }
 
 template <class R>
-std::int32_t share_planes_from_half(R* from, R* to, integer count, dft_descriptor* root,
+std::int32_t share_planes_from_half(R* from, R* to, const i64* count, dft_descriptor* root,
                                     dft_descriptor*, void* work) {
   axes a = share(half_spectrum_axes(root, false), 0, *count);
   const axes between = half_in_between(root);
@@ -143,8 +141,9 @@ std::int32_t share_planes_from_half(R* from, R* to, integer count, dft_descripto
 }
 
 template <class R>
-std::int32_t share_lines_forward(R* data, integer count, integer dimension, dft_descriptor* root,
-                                 dft_line_routine* routine, dft_descriptor*, void* work) {
+std::int32_t share_lines_forward(R* data, const i64* count, const i64* dimension,
+                                 dft_descriptor* root, dft_line_routine* routine, dft_descriptor*,
+                                 void* work) {
   const int k = int(*dimension);
   const axes a = share(half_spectrum_axes(root, true).in_destination(), k, *count);
   const auto x = interleaved_values<R>(data);
@@ -152,7 +151,7 @@ std::int32_t share_lines_forward(R* data, integer count, integer dimension, dft_
 }
 
 template <class R>
-std::int32_t share_lines_backward(R* from, R* to, integer count, integer dimension,
+std::int32_t share_lines_backward(R* from, R* to, const i64* count, const i64* dimension,
                                   dft_line_routine* routine, dft_descriptor* root, dft_descriptor*,
                                   void* work) {
   const int k = int(*dimension);

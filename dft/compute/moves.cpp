@@ -5,8 +5,6 @@
 namespace qvx::dft {
 namespace {
 
-using integer = const i64*;
-
 // A block of rows goes to strided vectors.
 template <class R>
 void scatter_block(i64 n, i64 count, const complex<R>* rows, i64 pitch, complex<R>* to, i64 stride,
@@ -16,13 +14,13 @@ void scatter_block(i64 n, i64 count, const complex<R>* rows, i64 pitch, complex<
 
 // Negative increments walk down from the given address; an increment of 0 copies nothing.
 template <class T>
-void copy(integer n, const T* x, integer incx, T* y, integer incy) {
+void copy(const i64* n, const T* x, const i64* incx, T* y, const i64* incy) {
   if (*incx == 0 || *incy == 0) return;
   for (i64 i = 0; i < *n; i++) y[i * *incy] = x[i * *incx];
 }
 
 template <class R>
-void scale(integer n, const R* factor, complex<R>* x, integer incx) {
+void scale(const i64* n, const R* factor, complex<R>* x, const i64* incx) {
   if (*n < 1) return;
   const R by = *factor;  // which may be one of the values
   for (i64 i = 0; i < *n; i++) x[i * *incx] *= by;

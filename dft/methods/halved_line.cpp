@@ -19,8 +19,8 @@ std::int32_t recombine(const dft_descriptor* d, const complex<R>* from, complex<
   return in_shares(d, (end + least_share - 1) / least_share, [&](i64 first_share, i64 shares) {
     complex<R> steps[block], twiddles[block];
     for (i64 i = 0; i < block; i++) steps[i] = complex<R>(root(4 * i));
-    const i64 first = first_share * least_share, last = first + shares * least_share;
-    for (i64 k = first; k < std::min(last, end); k += block) {
+    const i64 first = first_share * least_share, share_end = first + shares * least_share;
+    for (i64 k = first; k < std::min(share_end, end); k += block) {
       const complex<R> turn(root(4 * k + d->length));
       for (i64 i = 0; i < block; i++) twiddles[i] = turn * steps[i];
       const i64 skipped = k == 0;  // value 0 is for the caller
