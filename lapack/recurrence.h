@@ -57,19 +57,19 @@ QVX_INLINE inline auto make_recurrence(const side_by_side<Packs, T>& columns, St
   return recurrence<Behind, Packs, T, Step>{columns, step};
 }
 
-// Takes the rows first..last. Recurrences that don't meet can run side by side, which hides half of
-// their waiting.
+// Takes the rows from `first` on, `end` excluded. Recurrences that don't meet can run side by side,
+// which hides half of their waiting.
 template <int Behind, int Packs, class T, class Step, class... Others>
-QVX_INLINE inline void run(i64 first, i64 last, const recurrence<Behind, Packs, T, Step>& one,
+QVX_INLINE inline void run(i64 first, i64 end, const recurrence<Behind, Packs, T, Step>& one,
                            const Others&... others) {
   constexpr int together = width<T>;
   i64 i = first;
-  for (; i <= last - together; i += together) {
+  for (; i <= end - together; i += together) {
     one.template take<together>(i);
     (others.template take<together>(i), ...);
   }
   if constexpr (together > 1)
-    for (; i < last; i++) {
+    for (; i < end; i++) {
       one.template take<1>(i);
       (others.template take<1>(i), ...);
     }

@@ -14,8 +14,8 @@ void each_part(const char* uplo, i64 m, i64 n, Use use) {
   const bool upper = is_letter(uplo, 'U');
   if (!upper && !is_letter(uplo, 'L')) return;
   for (i64 j = 0; j < n; j++) {
-    const i64 first = upper ? 0 : j, last = upper ? std::min(j + 1, m) : m;
-    if (first < last) use(first, last - first, j);
+    const i64 first = upper ? 0 : j, end = upper ? std::min(j + 1, m) : m;
+    if (first < end) use(first, end - first, j);
   }
 }
 

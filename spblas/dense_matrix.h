@@ -93,15 +93,15 @@ QVX_INLINE inline void in_blocks(i64 count, const Body& body, i64 column = 0) {
 }
 
 // Calls line(elements, address...) for each contiguous line of a block: `rows` rows, from the
-// matrix's first one on, of the columns from first on, `last` excluded. The matrices have the same
+// matrix's first one on, of the columns from `first` on, `end` excluded. The matrices have the same
 // layout.
 template <bool RowsContiguous, class Line, class... T>
-void each_line(i64 base, i64 rows, i64 first, i64 last, Line&& line,
+void each_line(i64 base, i64 rows, i64 first, i64 end, Line&& line,
                dense_matrix<T, RowsContiguous>... of) {
   if constexpr (RowsContiguous)
-    for (i64 i = base; i < base + rows; i++) line(last - first, of.at(i, first)...);
+    for (i64 i = base; i < base + rows; i++) line(end - first, of.at(i, first)...);
   else
-    for (i64 j = first; j < last; j++) line(rows, of.at(base, j)...);
+    for (i64 j = first; j < end; j++) line(rows, of.at(base, j)...);
 }
 
 }  // namespace qvx::spblas

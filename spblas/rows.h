@@ -32,13 +32,13 @@ class csr_rows {
   i64 begin(i64 row) const { return row_begin_[row]; }
   i64 end(i64 row) const { return row_end_[row]; }
 
-  // How many lines of the cache `count` of the rows from first on, `last` excluded, take on
+  // How many lines of the cache `count` of the rows from `first` on, `end` excluded, take on
   // average, with what lies between them; 0 if a cache holds them all, or if few of the lines would
   // be theirs. Wherever rows lie, this is no more than a guess for fetch_ahead.
-  i64 lines_from_memory(i64 first, i64 last, int count = 1) const {
+  i64 lines_from_memory(i64 first, i64 end, int count = 1) const {
     constexpr i64 cached = last_cache / 2 / i64(sizeof(T) + sizeof(I));
-    if (end(last - 1) - begin(first) <= cached) return 0;
-    return average_lines(row_begin_ + first, row_end_ + first, last - first, count);
+    if (this->end(end - 1) - begin(first) <= cached) return 0;
+    return average_lines(row_begin_ + first, row_end_ + first, end - first, count);
   }
   i64 lines_of(i64 row) const { return lines(end(row) - begin(row)); }
 

@@ -25,16 +25,16 @@
 
 namespace qvx::spblas {
 
-// Rows or columns from `first` on, `last` excluded.
+// Rows or columns from `first` on, `end` excluded.
 struct range {
-  i64 first = 0, last = 0;
+  i64 first = 0, end = 0;
 
-  i64 size() const { return std::max<i64>(last - first, 0); }
-  range times(i64 n) const { return {first * n, last * n}; }
+  i64 size() const { return std::max<i64>(end - first, 0); }
+  range times(i64 n) const { return {first * n, end * n}; }
   // The least one that has both.
   range with(range other) const {
     if (size() == 0 || other.size() == 0) return size() == 0 ? other : *this;
-    return {std::min(first, other.first), std::max(last, other.last)};
+    return {std::min(first, other.first), std::max(end, other.end)};
   }
 };
 
@@ -72,7 +72,7 @@ struct block_rows {
   QVX_INLINE bool each_block(i64 row, diagonals which, const Body& body) const {
     // Without a sign, so that the sums may wrap around.
     const std::uint64_t first = which.first, size = which.last - first, start = base + row + first;
-    const i64 last = end(row);
+    const i64 p_end = end(row);
     bool any = false;
     const auto visit = [&](i64 p) QVX_INLINE {
       const i64 column = columns[p];
@@ -84,13 +84,13 @@ struct block_rows {
       // The test would take as long as a few products of an element.
       if (which.all()) {
 #pragma GCC unroll 2
-        for (i64 p = begin(row); p < last; p++) body(p, columns[p]);
-        return begin(row) < last;
+        for (i64 p = begin(row); p < p_end; p++) body(p, columns[p]);
+        return begin(row) < p_end;
       }
 #pragma GCC unroll 4  // so that the speed doesn't depend on the loop's place in the cache's lines
-      for (i64 p = begin(row); p < last; p++) visit(p);
+      for (i64 p = begin(row); p < p_end; p++) visit(p);
     } else {
-      for (i64 p = begin(row); p < last; p++) visit(p);
+      for (i64 p = begin(row); p < p_end; p++) visit(p);
     }
     return any;
   }
@@ -112,11 +112,11 @@ struct block_rows {
   // Whether each_block has any. In sorted rows it stands at one of the ends.
   QVX_INLINE bool has_blocks(i64 row, diagonals which) const {
     i64 p = begin(row);
-    const i64 last = end(row);
-    if (which.all() || p >= last) return p < last;
-    if (which.has(column(last - 1) - row)) return true;
-    while (p < last && !which.has(column(p) - row)) p++;
-    return p < last;
+    const i64 p_end = end(row);
+    if (which.all() || p >= p_end) return p < p_end;
+    if (which.has(column(p_end - 1) - row)) return true;
+    while (p < p_end && !which.has(column(p) - row)) p++;
+    return p < p_end;
   }
 
   // The columns between which the first `rows` rows have their blocks. Rows that follow each other
@@ -134,15 +134,15 @@ struct block_rows {
       most[k] = v > most[k] ? v : most[k];
     };
     for (i64 i = 0; i < rows;) {
-      i64 p = begin(i), last = std::max(end(i), p);
-      for (i++; i < rows && begin(i) == last; i++) last = std::max(end(i), last);
-      for (; p + count * size <= last; p += count * size)
+      i64 p = begin(i), p_end = std::max(end(i), p);
+      for (i++; i < rows && begin(i) == p_end; i++) p_end = std::max(end(i), p_end);
+      for (; p + count * size <= p_end; p += count * size)
         unroll<count>([&](auto k) QVX_INLINE {
           lanes v;
           std::memcpy(&v, columns + p + k * size, sizeof(v));
           add(k, v);
         });
-      for (; p < last; p++) add(0, lanes{} + columns[p]);
+      for (; p < p_end; p++) add(0, lanes{} + columns[p]);
     }
     I first = greatest[0], last = ~first;
     for (int k = 0; k < count * size; k++) {
@@ -174,12 +174,12 @@ struct block_rows {
     return count;
   }
 
-  // body(first, last) for pieces of the rows that stay in the cache while several loops go over
+  // body(first, end) for pieces of the rows that stay in the cache while several loops go over
   // them.
   template <class Body>
-  void in_pieces(i64 first, i64 last, const Body& body) const {
+  void in_pieces(i64 first, i64 end, const Body& body) const {
     const i64 rows = std::max<i64>(256 / (order * order), 1);
-    for (; first < last; first += rows) body(first, std::min(first + rows, last));
+    for (; first < end; first += rows) body(first, std::min(first + rows, end));
   }
 };
 
@@ -201,11 +201,11 @@ struct dense_operands {
 
 // Blocks on the main diagonal have the role of those beside it, but are never mirrored as well.
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, i64 first, i64 last, const entry_roles& roles, T alpha,
+void add_products(const block_rows<T, I>& a, i64 first, i64 end, const entry_roles& roles, T alpha,
                   const dense_operands<T>& to);
 // For elements that aren't mirrored, with B and C whose columns are contiguous instead.
 template <class T, class I>
-void add_to_columns(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+void add_to_columns(const block_rows<T, I>& a, i64 first, i64 end, diagonals which, role use,
                     T alpha, const dense_operands<T>& to);
 
 // For a single block, whose rows B and C begin with.

@@ -96,17 +96,17 @@ QVX_INLINE inline void in_long_strips(Order rows, const Body& body) {
 }
 
 template <bool ByRows, class T, class I, class Order>
-[[gnu::noinline]] void add_column_products(const block_rows<T, I, Order>& a, i64 first, i64 last,
+[[gnu::noinline]] void add_column_products(const block_rows<T, I, Order>& a, i64 first, i64 end,
                                            diagonals which, bool conjugate, T alpha, const T* x,
                                            T* y) {
   const multiplier<T> by_alpha(alpha);
-  const bool large = a.is_large(last);  // with the pieces before this one
+  const bool large = a.is_large(end);  // with the pieces before this one
   const i64 size = a.order * a.order;
   i64 i = first;
   if constexpr (!ByRows && !std::is_same_v<Order, i64>)
     if constexpr (int(Order{}) <= width<T>)
       // From memory two rows in turn come later than one after the other.
-      for (; !large && which.all() && i + 2 <= last; i += 2) {
+      for (; !large && which.all() && i + 2 <= end; i += 2) {
         strip<int(Order{}), true, T> sums[2];
         const bool both = a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE {
           sums[r].add(a.block(p).data, a.order, a.order, x + (j - a.base) * a.order);
@@ -116,7 +116,7 @@ template <bool ByRows, class T, class I, class Order>
             sums[r].add_to(y + (i + r) * a.order, conjugate, by_alpha);
         });
       }
-  for (; i < last; i++)
+  for (; i < end; i++)
     in_long_strips<T>(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       strip<Rows, !ByRows, T> sums;
       const T* const lines = a.values + (ByRows ? row * a.order : row);
@@ -129,13 +129,13 @@ template <bool ByRows, class T, class I, class Order>
 }
 
 template <bool ByRows, class T, class I, class Order>
-[[gnu::noinline]] void add_column_transposed(block_rows<T, I, Order> a, i64 first, i64 last,
+[[gnu::noinline]] void add_column_transposed(block_rows<T, I, Order> a, i64 first, i64 end,
                                              diagonals which, bool conjugate, T alpha, const T* x,
                                              T* y) {
   const multiplier<T> by_alpha(alpha);
-  const bool large = a.is_large(last);
+  const bool large = a.is_large(end);
   T scaled[piece<Order>];
-  for (i64 i = first; i < last; i++)
+  for (i64 i = first; i < end; i++)
     for (i64 top = 0; top < a.order; top += piece<Order>) {
       const auto count = rows_in_piece(a.order, top);
       for (i64 k = 0; k < count; k++)

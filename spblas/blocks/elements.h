@@ -8,13 +8,13 @@ namespace qvx::spblas::blocks {
 // One column, which is a plain vector. What an entry stands for is added row by row: its product to
 // the sum of its own row, its mirror image's at once to the row that is its column.
 template <bool Own, bool Mirrored, class T, class I>
-[[gnu::noinline]] void add_element_column(block_rows<T, I, constant<1>> a, i64 first, i64 last,
+[[gnu::noinline]] void add_element_column(block_rows<T, I, constant<1>> a, i64 first, i64 end,
                                           entry_roles roles, T alpha, const T* x, T* y) {
   const multiplier<T> own_alpha(negates(roles.own) ? -alpha : alpha);
   const scalar<T> mirrored_alpha(negates(roles.mirrored) ? -alpha : alpha);
   const T* const at_columns = x - a.base;
   T* const to_columns = y - a.base;
-  for (i64 i = first; i < last; i++) {
+  for (i64 i = first; i < end; i++) {
     if (Mirrored && a.begin(i) >= a.end(i)) continue;
     row_sum<T> sum;
     const factor<T> by_scaled(Mirrored ? mirrored_alpha * x[i] : T(0), conjugates(roles.mirrored));
@@ -30,7 +30,7 @@ template <bool Own, bool Mirrored, class T, class I>
 
 // A few columns. The sums of a row stay in registers, or those of two rows.
 template <int Columns, bool RowsContiguous, class T, class I>
-[[gnu::noinline]] void add_element_products(block_rows<T, I, constant<1>> a, i64 first, i64 last,
+[[gnu::noinline]] void add_element_products(block_rows<T, I, constant<1>> a, i64 first, i64 end,
                                             diagonals which, bool conjugate, T alpha,
                                             dense_matrix<const T, RowsContiguous> b,
                                             dense_matrix<T, RowsContiguous> c) {
@@ -53,7 +53,7 @@ template <int Columns, bool RowsContiguous, class T, class I>
   };
   i64 i = first;
   if constexpr (packs::count <= 2)
-    for (; which.all() && i + 2 <= last; i += 2) {
+    for (; which.all() && i + 2 <= end; i += 2) {
       sums rows[2];
       const bool both =
           a.each_of_two(i, [&](auto r, i64 p, i64 j) QVX_INLINE { add(rows[r], p, j); });
@@ -61,7 +61,7 @@ template <int Columns, bool RowsContiguous, class T, class I>
         if (both || a.has_blocks(i + r, which)) finish(i + r, rows[r]);
       });
     }
-  for (; i < last; i++) {
+  for (; i < end; i++) {
     sums row;
     if (a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE { add(row, p, j); })) finish(i, row);
   }
@@ -69,13 +69,13 @@ template <int Columns, bool RowsContiguous, class T, class I>
 
 // The same for the transpose: a row of B adds its multiples to those that its columns name.
 template <int Columns, class T, class I>
-[[gnu::noinline]] void add_element_multiples(block_rows<T, I, constant<1>> a, i64 first, i64 last,
+[[gnu::noinline]] void add_element_multiples(block_rows<T, I, constant<1>> a, i64 first, i64 end,
                                              diagonals which, bool conjugate, T alpha,
                                              dense_matrix<const T, true> b,
                                              dense_matrix<T, true> c) {
   using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
-  for (i64 i = first; i < last; i++) {
+  for (i64 i = first; i < end; i++) {
     if (a.begin(i) >= a.end(i)) continue;
     pack<T> scaled[packs::count];
     unroll<packs::count>([&](auto k) QVX_INLINE {

@@ -19,7 +19,7 @@ void in_tiles(const dense_operands<T>& to, const Body& body) {
 }
 
 template <bool Transposed, class T, class I>
-void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use, T alpha,
+void add(const block_rows<T, I>& a, i64 first, i64 end, diagonals which, role use, T alpha,
          const dense_operands<T>& to) {
   if (use == role::nothing) return;
   if (negates(use)) alpha = -alpha;
@@ -27,9 +27,9 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
   const auto add_column = [&]<bool ByRows>(std::bool_constant<ByRows>) {
     with_known_order(a, [&](const auto& known) {
       if constexpr (Transposed)
-        add_column_transposed<ByRows>(known, first, last, which, conjugate, alpha, to.b, to.c);
+        add_column_transposed<ByRows>(known, first, end, which, conjugate, alpha, to.b, to.c);
       else
-        add_column_products<ByRows>(known, first, last, which, conjugate, alpha, to.b, to.c);
+        add_column_products<ByRows>(known, first, end, which, conjugate, alpha, to.b, to.c);
     });
   };
   // Made once: a copy of what was just written, field by field, would have to wait for it.
@@ -38,18 +38,18 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
     // Every pass meets the ends of all rows, which the processor doesn't foresee if lengths vary.
     in_blocks<wide_tile<T>, 8>(to.columns, [&](auto columns, i64 j) {
       if constexpr (Transposed)
-        add_element_multiples<columns>(elements, first, last, which, conjugate, alpha,
+        add_element_multiples<columns>(elements, first, end, which, conjugate, alpha,
                                        {to.b + j, to.ldb, 0}, {to.c + j, to.ldc, a.base});
       else
-        add_element_products<columns, true>(elements, first, last, which, conjugate, alpha,
+        add_element_products<columns, true>(elements, first, end, which, conjugate, alpha,
                                             {to.b + j, to.ldb, a.base}, {to.c + j, to.ldc, 0});
     });
   else if (!to.are_vectors())
     in_tiles<narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
       if constexpr (Transposed)
-        add_tile_transposed<columns>(a, first, last, which, conjugate, alpha, tile);
+        add_tile_transposed<columns>(a, first, end, which, conjugate, alpha, tile);
       else
-        add_tile_products<columns>(a, first, last, which, conjugate, alpha, tile);
+        add_tile_products<columns>(a, first, end, which, conjugate, alpha, tile);
     });
   else if (a.by_rows)
     add_column(std::true_type{});
@@ -60,36 +60,36 @@ void add(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role u
 }  // namespace blocks
 
 template <class T, class I>
-void add_products(const block_rows<T, I>& a, i64 first, i64 last, const entry_roles& roles, T alpha,
+void add_products(const block_rows<T, I>& a, i64 first, i64 end, const entry_roles& roles, T alpha,
                   const dense_operands<T>& to) {
   const bool own = roles.own != role::nothing, mirrored = roles.mirrored != role::nothing;
   if (a.order == 1 && to.are_vectors()) {
     const auto elements = a.with_order(constant<1>{});
     if (own && mirrored)
-      blocks::add_element_column<true, true>(elements, first, last, roles, alpha, to.b, to.c);
+      blocks::add_element_column<true, true>(elements, first, end, roles, alpha, to.b, to.c);
     else if (own)
-      blocks::add_element_column<true, false>(elements, first, last, roles, alpha, to.b, to.c);
+      blocks::add_element_column<true, false>(elements, first, end, roles, alpha, to.b, to.c);
     else if (mirrored)
-      blocks::add_element_column<false, true>(elements, first, last, roles, alpha, to.b, to.c);
+      blocks::add_element_column<false, true>(elements, first, end, roles, alpha, to.b, to.c);
     return;
   }
   // In this order C's elements get their terms as from one row after the other.
   const auto add_mirrored = [&] {
-    blocks::add<true>(a, first, last, roles.mirrored_diagonals(), roles.mirrored, alpha, to);
+    blocks::add<true>(a, first, end, roles.mirrored_diagonals(), roles.mirrored, alpha, to);
   };
   if (!roles.lower()) add_mirrored();
-  blocks::add<false>(a, first, last, roles.which, roles.own, alpha, to);
+  blocks::add<false>(a, first, end, roles.which, roles.own, alpha, to);
   if (roles.lower()) add_mirrored();
 }
 
 template <class T, class I>
-void add_to_columns(const block_rows<T, I>& a, i64 first, i64 last, diagonals which, role use,
+void add_to_columns(const block_rows<T, I>& a, i64 first, i64 end, diagonals which, role use,
                     T alpha, const dense_operands<T>& to) {
   if (use == role::nothing) return;
   if (negates(use)) alpha = -alpha;
   const auto elements = a.with_order(constant<1>{});
   in_blocks<2 * width<T>>(to.columns, [&](auto columns, i64 j) {
-    blocks::add_element_products<columns, false>(elements, first, last, which, conjugates(use),
+    blocks::add_element_products<columns, false>(elements, first, end, which, conjugates(use),
                                                  alpha, {to.b + j * to.ldb, to.ldb, a.base},
                                                  {to.c + j * to.ldc, to.ldc, 0});
   });

@@ -28,15 +28,15 @@ struct touched_rows {
     return by_rows ? 2 * (b.size() + c.size()) < steps : std::max(b.size(), c.size()) < 2 * steps;
   }
 
-  // body(first, last) for the written ones of these rows of C.
+  // body(first, end) for the written ones of these rows of C.
   template <class Body>
-  void each_written(i64 first, i64 last, const Body& body) const {
-    if (!written) return body(first, last);
+  void each_written(i64 first, i64 end, const Body& body) const {
+    if (!written) return body(first, end);
     const bool* const marks = written.get() - c.first / height;
-    for (i64 end; first < last; first = end) {
+    for (i64 next; first < end; first = next) {
       const bool* const mark = marks + first / height;
-      end = (std::find(mark, marks + last / height, !*mark) - marks) * height;
-      if (*mark) body(first, end);
+      next = (std::find(mark, marks + end / height, !*mark) - marks) * height;
+      if (*mark) body(first, next);
     }
   }
 };
@@ -54,8 +54,8 @@ void copy_matrix(i64 rows, i64 columns, matrix_view<const T> from, matrix_view<T
   trans::copy<T>(rows, columns, from, to, sign_change<T>(false));
 }
 
-// work(first, last, operands) for the rows of C from `first` on, `last` excluded, with B and C in
-// the form of rows: for a few columns after the other, and in these for `piece` rows of C after the
+// work(first, end, operands) for the rows of C from `first` on, `end` excluded, with B and C in the
+// form of rows: for a few columns after the other, and in these for `piece` rows of C after the
 // other. Where copies don't pay, or there is no memory for them, the matrices are taken as they
 // are, contiguous columns one by one.
 template <class T, class Work>
@@ -68,9 +68,9 @@ void with_row_copies(const dense_operands<T>& to, const touched_rows& rows, i64 
     c = buffer<T>(std::min(piece, rows.c.size()) * step);
   }
   if (!b || !c) {
-    if (rows.by_rows) return work(rows.c.first, rows.c.last, to);
+    if (rows.by_rows) return work(rows.c.first, rows.c.end, to);
     for (i64 j = 0; j < to.columns; j++)
-      work(rows.c.first, rows.c.last,
+      work(rows.c.first, rows.c.end,
            dense_operands<T>{to.b + j * to.ldb, 1, to.c + j * to.ldc, 1, 1});
     return;
   }
@@ -82,15 +82,15 @@ void with_row_copies(const dense_operands<T>& to, const touched_rows& rows, i64 
   for (i64 j = 0; j < to.columns; j += step) {
     const i64 count = std::min(step, to.columns - j);
     copy_matrix<T>(rows.b.size(), count, whole_b.sub(rows.b.first, j), {b.get(), step, 1});
-    for (i64 first = rows.c.first; first < rows.c.last; first += piece) {
-      const i64 last = std::min(first + piece, rows.c.last);
+    for (i64 first = rows.c.first; first < rows.c.end; first += piece) {
+      const i64 end = std::min(first + piece, rows.c.end);
       const matrix_view<T> lines{c.get() - first * step, step, 1};
       if (rows.reads_c)
-        copy_matrix<T>(last - first, count, whole_c.sub(first, j), lines.sub(first, 0));
-      work(first, last,
+        copy_matrix<T>(end - first, count, whole_c.sub(first, j), lines.sub(first, 0));
+      work(first, end,
            dense_operands<T>{b.get() - rows.b.first * step, step, lines.data, step, count});
-      rows.each_written(first, last, [&](i64 from, i64 end) {
-        copy_matrix<T>(end - from, count, lines.sub(from, 0), whole_c.sub(from, j));
+      rows.each_written(first, end, [&](i64 first, i64 end) {
+        copy_matrix<T>(end - first, count, lines.sub(first, 0), whole_c.sub(first, j));
       });
     }
   }

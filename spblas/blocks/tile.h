@@ -92,13 +92,13 @@ QVX_INLINE inline void in_strips(i64 rows, const Body& body) {
 }
 
 template <int Columns, class T, class I>
-[[gnu::noinline]] void add_tile_products(const block_rows<T, I>& a, i64 first, i64 last,
+[[gnu::noinline]] void add_tile_products(const block_rows<T, I>& a, i64 first, i64 end,
                                          diagonals which, bool conjugate, T alpha,
                                          const dense_operands<T>& to) {
   const multiplier<T> by_alpha(alpha);
   const i64 stride = a.order * to.ldb;
   const T* const b = to.b - a.base * stride;
-  for (i64 i = first; i < last; i++)
+  for (i64 i = first; i < end; i++)
     in_strips(a.order, [&]<int Rows>(constant<Rows>, i64 row) QVX_INLINE {
       tile<Rows, Columns, T> sums;
       const bool any = a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE {
@@ -121,14 +121,14 @@ auto rows_in_piece(Order order, i64 top) {
 
 // The arguments are copies: for the compiler, what it stores into C could change referenced ones.
 template <int Columns, class T, class I>
-[[gnu::noinline]] void add_tile_transposed(block_rows<T, I> a, i64 first, i64 last, diagonals which,
+[[gnu::noinline]] void add_tile_transposed(block_rows<T, I> a, i64 first, i64 end, diagonals which,
                                            bool conjugate, T alpha, dense_operands<T> to) {
   using packs = column_packs<Columns, T>;
   const multiplier<T> by_alpha(alpha);
   T scaled[piece<i64> * Columns];
   const i64 stride = a.order * to.ldc;
   T* const c = to.c - a.base * stride;
-  for (i64 i = first; i < last; i++)
+  for (i64 i = first; i < end; i++)
     for (i64 top = 0; top < a.order; top += piece<i64>) {
       const auto count = rows_in_piece(a.order, top);
       for (i64 k = 0; k < count; k++)

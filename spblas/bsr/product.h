@@ -14,23 +14,23 @@ diagonals counted_blocks(const block_rows<T, I>& a, entry_roles roles) {
   return diagonals::triangle(roles.lower(), a.order > 1 || roles.diagonal != role::nothing);
 }
 
-// For the block rows from `first` on, `last` excluded.
+// For the block rows from `first` on, `end` excluded.
 template <class T, class I>
-void add_matrix(const block_rows<T, I>& a, i64 first, i64 last, entry_roles roles, T alpha,
+void add_matrix(const block_rows<T, I>& a, i64 first, i64 end, entry_roles roles, T alpha,
                 const dense_operands<T>& to) {
   if (a.order < 1) return;
   const diagonals counted = counted_blocks(a, roles);
   const bool whole = counted.all();
-  if (whole && to.columns == 1) return add_products(a, first, last, roles, alpha, to);
+  if (whole && to.columns == 1) return add_products(a, first, end, roles, alpha, to);
   // An element on the diagonal is a triangle of its own, and mostly one like those beside it.
   const diagonals beside = diagonals::triangle(roles.lower(), false);
   const bool has_triangles =
       !whole && counted.has(0) && (a.order > 1 || roles.diagonal != roles.own);
   // Each tile of a few columns goes over a piece.
-  a.in_pieces(first, last, [&](i64 from, i64 end) {
-    add_products(a, from, end, {has_triangles ? beside : counted, roles.own, roles.mirrored}, alpha,
-                 to);
-    for (i64 i = from; i < end && has_triangles; i++)
+  a.in_pieces(first, end, [&](i64 first, i64 end) {
+    add_products(a, first, end, {has_triangles ? beside : counted, roles.own, roles.mirrored},
+                 alpha, to);
+    for (i64 i = first; i < end && has_triangles; i++)
       for (i64 p = a.begin(i); p < a.end(i); p++)
         if (a.column(p) == i)
           add_triangle(a.block(p), a.order, roles, alpha, to.rows_from(i * a.order));
@@ -46,7 +46,7 @@ touched_rows find_touched_rows(const block_rows<T, I>& a, i64 rows, entry_roles 
   const range none, block_rows{0, rows};
   range columns = a.find_columns(rows);
   if (!counted.has(-1)) columns.first = std::max<i64>(columns.first, 0);
-  if (!counted.has(1)) columns.last = std::min(columns.last, rows);
+  if (!counted.has(1)) columns.end = std::min(columns.end, rows);
   range b = (own ? columns : none).with(mirrored ? block_rows : none),
         c = (own ? block_rows : none).with(mirrored ? columns : none);
   if (in_place) c = c.with(std::exchange(b, none));

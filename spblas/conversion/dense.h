@@ -58,7 +58,7 @@ I columns_to_csr(dense_lines<const T> columns, compressed<T, I> csr, bool storin
     const i64 bottom = std::min(top + height, columns.length);
     const auto places = [&](i64 j) {
       const span s = columns.places(j);
-      return span{std::max(s.first, top), std::min(s.last, bottom)};
+      return span{std::max(s.first, top), std::min(s.end, bottom)};
     };
     // Each row's number of entries, then the place of its next one.
     i64 next[height];
@@ -86,7 +86,7 @@ template <class T, class I>
 I csr_to_dense(compressed<T, I> csr, dense_lines<T> dense, bool by_rows) {
   for (i64 i = 0; i < dense.count; i++) {
     const span places = dense.places(i);
-    clear_short(dense.line(i) + places.first, places.last - places.first);
+    clear_short(dense.line(i) + places.first, places.end - places.first);
   }
   const i64 rows = by_rows ? dense.count : dense.length;
   const i64 columns = by_rows ? dense.length : dense.count;

@@ -10,8 +10,9 @@
 
 namespace qvx::spblas::conversion {
 
+// Places from `first` on, `end` excluded.
 struct span {
-  i64 first, last;  // last excluded
+  i64 first, end;
 };
 
 // Which of 256 bytes' values aren't zero: a bit for each 4 bytes. A complex value is not zero when
@@ -32,10 +33,10 @@ std::uint64_t nonzero_bits(const R* x) {
 template <class T, class Visit>
 void each_nonzero(const T* x, span places, Visit&& visit) {
   constexpr int group = 256 / sizeof(T), bits_each = sizeof(T) / 4;
-  auto [done, last] = places;
-  while (last - places.first >= group && done < last) {
+  auto [done, end] = places;
+  while (end - places.first >= group && done < end) {
     // The last group may begin among values that are done.
-    const i64 first = std::min(done, last - group);
+    const i64 first = std::min(done, end - group);
     std::uint64_t bits = nonzero_bits(reinterpret_cast<const real_of<T>*>(x + first));
     bits &= ~std::uint64_t(0) << (done - first) * bits_each;
     while (bits) {
@@ -45,7 +46,7 @@ void each_nonzero(const T* x, span places, Visit&& visit) {
     }
     done = first + group;
   }
-  for (; done < last; done++)
+  for (; done < end; done++)
     if (!is_zero(x[done])) visit(done);
 }
 

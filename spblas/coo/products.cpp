@@ -39,21 +39,21 @@ template <class T, class I>
 using vector_product = void(const coordinates<const T, const I>& a, i64 begin, i64 end, T alpha,
                             const T* x, T* y);
 
-// C := alpha*op(A)*B + beta*C for the columns from first on, `last` excluded. C has `rows` rows,
+// C := alpha*op(A)*B + beta*C for the columns from `first` on, `end` excluded. C has `rows` rows,
 // and the diagonal `units` ones that aren't stored. A single column is a vector.
 template <bool RowsContiguous, bool Mirrors, class T, class I>
 void multiply_columns(entry_roles roles, vector_product<T, I>* add_to_vector,
                       coordinates<const T, const I> a, i64 count, T alpha,
                       dense_matrix<const T, RowsContiguous> b, T beta,
-                      dense_matrix<T, RowsContiguous> c, i64 first, i64 last, i64 rows, i64 units) {
+                      dense_matrix<T, RowsContiguous> c, i64 first, i64 end, i64 rows, i64 units) {
   each_line(
-      a.base, rows, first, last, [=](i64 n, T* y) { scale(n, beta, y); }, c);
+      a.base, rows, first, end, [=](i64 n, T* y) { scale(n, beta, y); }, c);
   constexpr int size = RowsContiguous ? (Mirrors ? 4 : 8) * width<T> : 8;
-  if (last - first == 1 && (!RowsContiguous || (b.ld == 1 && c.ld == 1)))
+  if (end - first == 1 && (!RowsContiguous || (b.ld == 1 && c.ld == 1)))
     add_to_vector(a, 0, count, alpha, b.at(0, first), c.at(0, first));
   else
     in_blocks<size>(
-        last,
+        end,
         [&]<int Columns>(constant<Columns>, i64 column) {
           const auto add = [&](const entry_roles& roles) QVX_INLINE {
             add_entries<Columns, Mirrors, T, I>(roles, a, 0, count, alpha, b.from(column),
@@ -66,7 +66,7 @@ void multiply_columns(entry_roles roles, vector_product<T, I>* add_to_vector,
         },
         first);
   each_line(
-      a.base, units, first, last, [=](i64 n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b,
+      a.base, units, first, end, [=](i64 n, const T* x, T* y) { add_multiple(alpha, x, n, y); }, b,
       c);
 }
 

@@ -66,7 +66,7 @@ struct triangle_by_rows {
 // The same without memory: each row looks for its entries among all.
 template <class T, class I, class B>
 void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count, i64 n, i64 first,
-                    i64 last, const B& b) {
+                    i64 end, const B& b) {
   const diagonals beside = diagonals::triangle(name.lower(), false);
   const auto value = [&](i64 e) { return name.conjugates() ? conj(a.values[e]) : a.values[e]; };
   for (i64 step = 0; step < n; step++) {
@@ -77,7 +77,7 @@ void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count
       const i64 e = name.lower() ? k : count - 1 - k;
       if (a.rows[e] != i || !beside.has(a.columns[e] - i)) continue;
       const factor<T> f(value(e));
-      for (i64 j = first; j < last; j++)
+      for (i64 j = first; j < end; j++)
         b.template store<1>(i, j,
                             b.template load<1>(i, j) - f * b.template load<1>(a.columns[e], j));
     }
@@ -85,38 +85,38 @@ void solve_in_place(kernel_name name, coordinates<const T, const I> a, i64 count
     for (i64 e = 0; e < count; e++)
       if (a.rows[e] == i && a.columns[e] == i) d = value(e);
     const pivot<T> by_d(d);
-    for (i64 j = first; j < last; j++)
+    for (i64 j = first; j < end; j++)
       b.template store<1>(i, j, by_d.divide(b.template load<1>(i, j), 1));
   }
 }
 
-// op(A)*X = B for the columns from first on, `last` excluded.
+// op(A)*X = B for the columns from `first` on, `end` excluded.
 template <bool RowsContiguous, class T, class I>
 void solve_triangle(kernel_name name, coordinates<const T, const I> a, i64 count, I n, i64 first,
-                    i64 last, dense_matrix<T, RowsContiguous> b) {
+                    i64 end, dense_matrix<T, RowsContiguous> b) {
   if (n < 1) return;
   const buffer<I> pointers(n + i64(1));
   const auto solve = [&](const T* values, const I* columns) {
     const csr_rows<T, I> rows(values, columns, pointers.get(), pointers.get() + 1, a.base);
-    csr::solve_triangle(rows, n, name.lower(), name.unit(), name.conjugates(), first, last, b);
+    csr::solve_triangle(rows, n, name.lower(), name.unit(), name.conjugates(), first, end, b);
   };
-  if (!pointers) return solve_in_place(name, a, count, n, first, last, b);
+  if (!pointers) return solve_in_place(name, a, count, n, first, end, b);
   if (find_rows(name, a, count, n, pointers.get())) return solve(a.values, a.columns);
   const triangle_by_rows<T, I> sorted(name, a, count, n, pointers.get());
-  if (!sorted) return solve_in_place(name, a, count, n, first, last, b);
+  if (!sorted) return solve_in_place(name, a, count, n, first, end, b);
   solve(sorted.values.get(), sorted.columns.get());
 }
 
 // Each stored diagonal entry divides its row, one after the other.
 template <int Columns, bool RowsContiguous, class T, class I>
 void solve_diagonal(kernel_name name, coordinates<const T, const I> a, i64 count, i64 first,
-                    i64 last, dense_matrix<T, RowsContiguous> b) {
+                    i64 end, dense_matrix<T, RowsContiguous> b) {
   for (i64 e = 0; e < count; e++) {
     if (a.rows[e] != a.columns[e]) continue;
     const i64 row = a.rows[e];
     const pivot<T> by_value(name.conjugates() ? conj(a.values[e]) : a.values[e]);
     in_blocks<Columns>(
-        last,
+        end,
         [&]<int Count>(constant<Count>, i64 j) {
           b.template store<Count>(row, j, by_value.divide(b.template load<Count>(row, j), Count));
         },

@@ -7,11 +7,11 @@
 
 namespace qvx::spblas::csr {
 
-// A kernel's arguments. The slice, from `first` on, `last` excluded, is one of columns, or of rows
+// A kernel's arguments. The slice, from `first` on, `end` excluded, is one of columns, or of rows
 // where A is general and the rows of B and C are contiguous.
 template <class T, class I>
 struct dense_arguments {
-  i64 first, last;
+  i64 first, end;
   const I *m, *n, *k;
   const T* alpha;
   const T* values;
@@ -25,17 +25,17 @@ struct dense_arguments {
 
 template <class T, class I>
 [[gnu::noinline]] void multiply_dense(const kernel_name& name, const dense_arguments<T, I>& given) {
-  if (given.last <= given.first) return;
+  if (given.end <= given.first) return;
   const entry_roles roles(name);
   const T alpha = *given.alpha, beta = *given.beta;
   const bool scatters = roles.mirrored != role::nothing;
   const bool transposed = scatters && roles.own == role::nothing;
   const bool by_rows = name.layout == 'c';
 
-  dense_operands<T> to{given.b, *given.ldb, given.c, *given.ldc, given.last - given.first};
+  dense_operands<T> to{given.b, *given.ldb, given.c, *given.ldc, given.end - given.first};
   i64 first = 0, rows;  // of A
   if (by_rows && name.kind == 'g' && !transposed) {
-    first = given.first, rows = given.last, to.columns = *given.n;
+    first = given.first, rows = given.end, to.columns = *given.n;
   } else {
     rows = *given.m;
     to.b += given.first * (by_rows ? 1 : to.ldb);

@@ -33,13 +33,13 @@ QVX_INLINE inline row_sum<T> sum_row(csr_rows<T, I> a, i64 row, const T* x) {
   return sum;
 }
 
-// y := alpha*op(A)*x + beta*y for the rows from first on, `last` excluded.
+// y := alpha*op(A)*x + beta*y for the rows from `first` on, `end` excluded.
 template <diagonals Which, class T, class I>
-QVX_INLINE inline void gather_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate,
+QVX_INLINE inline void gather_product(csr_rows<T, I> a, i64 first, i64 end, bool conjugate,
                                       bool unit, T alpha, const T* x, T beta, T* y) {
   const factor<T> by_alpha(alpha), by_beta(beta);
   const bool overwrite = beta == T(0);
-  const i64 lines = a.lines_from_memory(first, last, width<T>);
+  const i64 lines = a.lines_from_memory(first, end, width<T>);
   const auto sum = [&](i64 r) QVX_INLINE { return sum_row<Which>(a, r, x); };
   const auto finish = [&]<int Count>(i64 r, pack<T> ax) QVX_INLINE {
     if (unit) ax += load<Count>(x + r);
@@ -47,13 +47,13 @@ QVX_INLINE inline void gather_product(csr_rows<T, I> a, i64 first, i64 last, boo
     store<Count>(y + r, overwrite ? ax : by_beta * load<Count>(y + r) + ax);
   };
   i64 r = first;
-  for (; r + width<T> <= last; r += width<T>) {
+  for (; r + width<T> <= end; r += width<T>) {
     a.fetch_ahead(r, lines);
     row_sum<T> rows[4];
     unroll<width<T>>([&](auto i) QVX_INLINE { rows[i] = sum(r + i); });
     finish.template operator()<width<T>>(r, total(conjugate, rows[0], rows[1], rows[2], rows[3]));
   }
-  for (; r < last; r++) finish.template operator()<1>(r, total(conjugate, sum(r)));
+  for (; r < end; r++) finish.template operator()<1>(r, total(conjugate, sum(r)));
 }
 
 }  // namespace qvx::spblas::csr

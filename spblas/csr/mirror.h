@@ -6,22 +6,22 @@
 
 namespace qvx::spblas::csr {
 
-// y += alpha*op(A)*x for the rows from first on, `last` excluded. Inlined, the loop would be
+// y += alpha*op(A)*x for the rows from `first` on, `end` excluded. Inlined, the loop would be
 // slower.
 template <entry_roles roles, class T, class I>
-[[gnu::noinline]] void mirror_product(const csr_rows<T, I>& rows, i64 first, i64 last, T alpha,
+[[gnu::noinline]] void mirror_product(const csr_rows<T, I>& rows, i64 first, i64 end, T alpha,
                                       const T* x, T* y) {
   const auto a = rows;
   constexpr diagonals beside = diagonals::triangle(roles.lower(), false);
-  const bool large = a.lines_from_memory(first, last) > 0;
-  for (i64 r = first; r < last; r++) {
+  const bool large = a.lines_from_memory(first, end) > 0;
+  for (i64 r = first; r < end; r++) {
     if (large) a.fetch_ahead(r, a.lines_of(r));
     const T t = alpha * x[r];
     const factor<T> mirrored = factor_for(roles.mirrored, t);
     row_sum<T> sum;
-    const i64 end = a.end(r);
+    const i64 k_end = a.end(r);
 #pragma GCC unroll 2  // so that the speed doesn't depend on the loop's place in the cache's lines
-    for (i64 k = a.begin(r); k < end; k++) {
+    for (i64 k = a.begin(r); k < k_end; k++) {
       const I column = a.columns[k];
       const T* const v = a.values + k;
       // Beside the diagonal an entry stands for two.

@@ -20,18 +20,18 @@ void mvout_par(const I* first, const I* last, const void*, const I* n, const T* 
   if (*last < *first) return;
   constexpr int base = name.first_index();
   const csr_rows<T, I> a(values, columns, row_begin, row_end, base);
-  const i64 from = *first - i64(1) + base, to = *last + i64(base);
+  const i64 from = *first - i64(1) + base, end = *last + i64(base);
   x -= base, y -= base;
   constexpr entry_roles roles(name);
   if constexpr (name.mirrors()) {
     // Upper symmetric matrices with a stored diagonal get x and y from the slice's first row on.
     if constexpr (name.kind == 's' && name.operation == 'n' && !name.lower() && !name.unit())
       x -= from - base, y -= from - base;
-    mirror_product<roles>(a, from, to, *alpha, x, y);
+    mirror_product<roles>(a, from, end, *alpha, x, y);
   } else if constexpr (name.transposes()) {
-    scatter_product<roles.which>(a, from, to, name.conjugates(), false, *alpha, x, y);
+    scatter_product<roles.which>(a, from, end, name.conjugates(), false, *alpha, x, y);
   } else {
-    gather_product<roles.which>(a, from, to, name.conjugates(), name.unit(), *alpha, x, *beta, y);
+    gather_product<roles.which>(a, from, end, name.conjugates(), name.unit(), *alpha, x, *beta, y);
   }
 }
 

@@ -5,21 +5,21 @@
 
 namespace qvx::spblas::csr {
 
-// y += alpha * transpose(A) * x for the rows from first on, `last` excluded. The entries go one
+// y += alpha * transpose(A) * x for the rows from `first` on, `end` excluded. The entries go one
 // after the other, because a column may occur twice.
 template <diagonals Which, class T, class I>
-QVX_INLINE inline void scatter_product(csr_rows<T, I> a, i64 first, i64 last, bool conjugate,
+QVX_INLINE inline void scatter_product(csr_rows<T, I> a, i64 first, i64 end, bool conjugate,
                                        bool unit, T alpha, const T* x, T* y) {
-  const i64 lines = a.lines_from_memory(first, last);
-  for (i64 r = first; r < last; r++) {
+  const i64 lines = a.lines_from_memory(first, end);
+  for (i64 r = first; r < end; r++) {
     a.fetch_ahead(r, lines);
-    const i64 begin = a.begin(r), end = a.end(r);
-    if (begin >= end && !unit) continue;
+    i64 k = a.begin(r);
+    const i64 k_end = a.end(r);
+    if (k >= k_end && !unit) continue;
     const T t = alpha * x[r];
     const factor<T> by_t(t, conjugate);
-    i64 k = begin;
     const auto add_next = [&]() QVX_INLINE {
-      if (k >= end) return false;
+      if (k >= k_end) return false;
       const I column = a.columns[k];
       if (Which.has(column - r)) add_multiple(by_t, a.values[k], y[column]);
       k++;

@@ -180,11 +180,11 @@ void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate,
   }
 }
 
-// op(A)*X = B for the columns from first on, `last` excluded, up to `Size` at once.
+// op(A)*X = B for the columns from `first` on, `end` excluded, up to `Size` at once.
 template <triangle t, int Size, bool RowsContiguous, class T, class I>
-void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 first, i64 last,
+void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 first, i64 end,
            dense_matrix<T, RowsContiguous> b) {
-  const i64 count = last - first;
+  const i64 count = end - first;
   // Several blocks go through the rows together: alone, a small one would wait for every row. Not
   // so if columns are contiguous, because then a row lies all over the memory.
   if constexpr (RowsContiguous)
@@ -197,7 +197,7 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
 
 // The same for a diagonal matrix: B is multiplied by alpha/op(d), formed once in a row.
 template <bool RowsContiguous, class T, class I>
-void solve_diagonal(csr_rows<T, I> a, i64 rows, bool conjugate, T alpha, i64 first, i64 last,
+void solve_diagonal(csr_rows<T, I> a, i64 rows, bool conjugate, T alpha, i64 first, i64 end,
                     dense_matrix<T, RowsContiguous> b) {
   for (i64 r = a.base; r < a.base + rows; r++) {
     const i64 diagonal = find_diagonal(a, r);
@@ -209,9 +209,9 @@ void solve_diagonal(csr_rows<T, I> a, i64 rows, bool conjugate, T alpha, i64 fir
       b.template store<Count>(r, column, f * b.template load<Count>(r, column));
     };
     i64 column = first;
-    for (; column + width<T> <= last; column += width<T>)
+    for (; column + width<T> <= end; column += width<T>)
       scale.template operator()<width<T>>(column);
-    for (; column < last; column++) scale.template operator()<1>(column);
+    for (; column < end; column++) scale.template operator()<1>(column);
   }
 }
 

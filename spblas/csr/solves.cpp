@@ -7,16 +7,16 @@
 namespace qvx::spblas::csr {
 namespace {
 
-// The right-hand sides from first on, `last` excluded, up to `Columns` at once. Only diagonal
+// The right-hand sides from `first` on, `end` excluded, up to `Columns` at once. Only diagonal
 // matrices scale them.
 template <kernel_name name, int Columns, bool RowsContiguous, class T, class I>
-void solve_named(const csr_rows<T, I>& a, i64 rows, const T* alpha, i64 first, i64 last,
+void solve_named(const csr_rows<T, I>& a, i64 rows, const T* alpha, i64 first, i64 end,
                  dense_matrix<T, RowsContiguous> b) {
   if constexpr (name.kind == 'd')
-    solve_diagonal(a, rows, name.conjugates(), *alpha, first, last, b);
+    solve_diagonal(a, rows, name.conjugates(), *alpha, first, end, b);
   else
     solve<triangle{name.lower(), name.transposes()}, Columns>(a, rows, name.unit(),
-                                                              name.conjugates(), first, last, b);
+                                                              name.conjugates(), first, end, b);
 }
 
 // One right-hand side.
@@ -57,12 +57,12 @@ void smout_par(const I* first, const I* last, const I* n, const void*, const T* 
 
 template <bool RowsContiguous, class T, class I>
 void solve_triangle(csr_rows<T, I> a, i64 rows, bool lower, bool unit, bool conjugate, i64 first,
-                    i64 last, dense_matrix<T, RowsContiguous> b) {
+                    i64 end, dense_matrix<T, RowsContiguous> b) {
   constexpr int size = 8 * width<T>;
   if (lower)
-    solve<triangle{true, false}, size>(a, rows, unit, conjugate, first, last, b);
+    solve<triangle{true, false}, size>(a, rows, unit, conjugate, first, end, b);
   else
-    solve<triangle{false, false}, size>(a, rows, unit, conjugate, first, last, b);
+    solve<triangle{false, false}, size>(a, rows, unit, conjugate, first, end, b);
 }
 
 #define QVX_SOLVE_TRIANGLE(T) QVX_SOLVE_TRIANGLE_FOR(T, std::int32_t) QVX_SOLVE_TRIANGLE_FOR(T, i64)

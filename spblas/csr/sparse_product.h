@@ -113,22 +113,22 @@ class product_rows {
   buffer<I> places_;
 };
 
-// C := A*B for the rows from first on, `last` excluded. Counts go where the ends of the rows will
+// C := A*B for the rows from `first` on, `end` excluded. Counts go where the ends of the rows will
 // stand. Gives 0, -1 without memory, or the row, counted from 1, that the capacity can't take.
 template <class T, class I>
-I multiply_sparse(operand<T, I> a, operand<T, I> b, I columns, I first, I last, stage what,
+I multiply_sparse(operand<T, I> a, operand<T, I> b, I columns, I first, I end, stage what,
                   compressed<T, I> c, I capacity, I entries_before) {
   product_rows<T, I> rows(a, b, columns);
   if (!rows) return -1;
   if (what == stage::all) c.pointers[first] = entries_before + 1;
-  for (I i = first; i < last; i++) {
+  for (I i = first; i < end; i++) {
     if (what == stage::count) {
       c.pointers[i + 1] = rows.count(i);
       continue;
     }
-    const i64 end = rows.write(i, c, c.begin(i), capacity);
-    if (end < 0) return i + 1;
-    if (what == stage::all) c.pointers[i + 1] = I(end + 1);
+    const i64 row_end = rows.write(i, c, c.begin(i), capacity);
+    if (row_end < 0) return i + 1;
+    if (what == stage::all) c.pointers[i + 1] = I(row_end + 1);
   }
   return 0;
 }
@@ -154,10 +154,10 @@ void csrmultd_ker(const I* conjugate, const I* first_row, const I* last_row, con
                   const I* ja, const I* ia, const T* b, const I* jb, const I* ib, T* c,
                   const I* ldc) {
   const operand<T, I> left{a, ja, ia, 1}, right{b, jb, ib, 1};
-  const I first = *first_row - 1, last = *last_row;
-  if (last <= first) return;
-  for (I j = 0; j < *n; j++) std::fill_n(c + first + j * i64(*ldc), last - first, T(0));
-  for (I i = first; i < last; i++)
+  const I first = *first_row - 1, end = *last_row;
+  if (end <= first) return;
+  for (I j = 0; j < *n; j++) std::fill_n(c + first + j * i64(*ldc), end - first, T(0));
+  for (I i = first; i < end; i++)
     for (i64 k = left.begin(i); k < left.begin(i + 1); k++)
       add_to_dense<T, I>(*conjugate ? conj(a[k]) : a[k], right, ja[k] - 1, c, *ldc, i);
 }

@@ -5,8 +5,7 @@
 
 namespace qvx::spblas::csr {
 
-// C := A + beta*B for the rows from first on, `last` excluded. Both operands' rows should have
-// ascending columns; so has C then.
+// C := A + beta*B, row by row. Both operands' rows should have ascending columns; so has C then.
 template <class T, class I>
 struct sum_of_rows {
   compressed<T, I> a, b;

@@ -38,21 +38,21 @@ struct triangle_terms {
 
 // Divides each row by its diagonal value.
 template <class T>
-void divide_rows(const T* diagonal, bool conjugate, i64 first, i64 last, i64 columns, T* x,
+void divide_rows(const T* diagonal, bool conjugate, i64 first, i64 end, i64 columns, T* x,
                  i64 ldx) {
-  for (i64 i = first; i < last; i++) {
+  for (i64 i = first; i < end; i++) {
     const pivot<T> by_d(conjugate ? conj(diagonal[i]) : diagonal[i]);
     for (i64 j = 0; j < columns; j++)
       store<1>(x + i + j * ldx, by_d.divide(load<1>(x + i + j * ldx), 1));
   }
 }
 template <class R>
-void divide_rows(const R* diagonal, bool, i64 first, i64 last, i64 columns, R* x,
+void divide_rows(const R* diagonal, bool, i64 first, i64 end, i64 columns, R* x,
                  i64 ldx) requires(!is_complex<R>) {
   for (i64 j = 0; j < columns; j++, x += ldx) {
     i64 i = first;
-    for (; i + width<R> <= last; i += width<R>) store(x + i, load(x + i) / load(diagonal + i));
-    for (; i < last; i++) x[i] /= diagonal[i];
+    for (; i + width<R> <= end; i += width<R>) store(x + i, load(x + i) / load(diagonal + i));
+    for (; i < end; i++) x[i] /= diagonal[i];
   }
 }
 
@@ -60,15 +60,15 @@ void divide_rows(const R* diagonal, bool, i64 first, i64 last, i64 columns, R* x
 // diagonal.
 template <int Columns, class T, class Terms>
 void solve_rows(const Terms& near, bool all_have_rows, const T* diagonal, bool conjugate,
-                bool downwards, i64 first, i64 last, T* x, i64 ldx) {
+                bool downwards, i64 first, i64 end, T* x, i64 ldx) {
   const sign_change<T> conjugated(conjugate);
-  for (i64 step = 0; step < last - first; step++) {
-    const i64 i = downwards ? first + step : last - 1 - step;
+  for (i64 step = 0; step < end - first; step++) {
+    const i64 i = downwards ? first + step : end - 1 - step;
     pack<T> row[Columns];
     unroll<Columns>([&](auto c) QVX_INLINE { row[c] = load<1>(x + i + c * ldx); });
 #pragma GCC unroll 2
     for (const auto& t : near) {
-      if (!all_have_rows && (i < t.first || i >= t.last)) continue;
+      if (!all_have_rows && (i < t.first || i >= t.end)) continue;
       pack<T> a = load<1>(t.values + i);
       if constexpr (is_complex<T>) a = conjugated(a);
       unroll<Columns>([&](auto c) QVX_INLINE {
@@ -122,16 +122,16 @@ void solve(triangle_terms<T, I> terms, const T* diagonal, i64 columns, T* x, i64
 
   for (i64 done = 0; done < n; done += together) {
     const i64 first = downwards ? done : std::max<i64>(0, n - done - together);
-    const i64 last = downwards ? std::min(n, done + together) : n - done;
-    add_terms(terms, first, last, columns, x, ldx, x, ldx);
+    const i64 end = downwards ? std::min(n, done + together) : n - done;
+    add_terms(terms, first, end, columns, x, ldx, x, ldx);
     // From the second block on, every near diagonal has all rows.
     if (count > 0)
       in_blocks<8>(columns, [&]<int Columns>(constant<Columns>, i64 j) {
         solve_rows<Columns>(std::span(near, count), done > 0, diagonal, conjugate, downwards, first,
-                            last, x + j * ldx, ldx);
+                            end, x + j * ldx, ldx);
       });
     else if (diagonal)
-      divide_rows(diagonal, conjugate, first, last, columns, x, ldx);
+      divide_rows(diagonal, conjugate, first, end, columns, x, ldx);
   }
 }
 

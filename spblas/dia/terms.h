@@ -17,13 +17,13 @@
 
 namespace qvx::spblas::dia {
 
-// One term for the rows from first on, `last` excluded. All arrays are indexed by the row.
+// One term for the rows from `first` on, `end` excluded. All arrays are indexed by the row.
 template <class T, class Multiplier>
 struct term {
   Multiplier multiplier;  // of the values
   const T* values;
   i64 distance;  // from a row to its element of x
-  i64 first, last;
+  i64 first, end;
 };
 
 // alpha*op(A) for a matrix of m rows and k columns; those of op(A) where that is transposed.
@@ -48,8 +48,8 @@ struct product_terms {
       const auto add = [&](role r, const T* values, i64 distance, i64 rows, i64 columns) {
         if (r == role::nothing) return;
         const i64 first = std::max<i64>(0, -distance);
-        const i64 last = std::min(rows, columns - distance);
-        if (first < last) visit(term_type{factor_for(r, alpha), values, distance, first, last});
+        const i64 end = std::min(rows, columns - distance);
+        if (first < end) visit(term_type{factor_for(r, alpha), values, distance, first, end});
       };
       if (name.mirrors() && s == 0) {
         add(roles.diagonal, values, 0, m, k);
@@ -72,11 +72,11 @@ pack<T> each_product(pack<T> a, pack<T> x) {
     return subtract_add<float>(_mm_moveldup_ps(a) * x, _mm_movehdup_ps(a) * exchanged(x));
 }
 
-// Adds some terms that all have the rows from first on, `last` excluded, to `Columns` columns. A
+// Adds some terms that all have the rows from `first` on, `end` excluded, to `Columns` columns. A
 // few packs of each column stay in registers for all terms; inlined, the loops would run out of
 // them.
 template <int Columns, class T, class Multiplier>
-[[gnu::noinline]] void add_to_rows(const term<T, Multiplier>* terms, int count, i64 first, i64 last,
+[[gnu::noinline]] void add_to_rows(const term<T, Multiplier>* terms, int count, i64 first, i64 end,
                                    const T* x, i64 ldx, T* y, i64 ldy) {
   const auto step = [&]<int Packs, int Count>(i64 i) QVX_INLINE {
     pack<T> sums[Packs * Columns];
@@ -103,25 +103,25 @@ template <int Columns, class T, class Multiplier>
              QVX_INLINE { store<Count>(y + i + p * Count + c * ldy, sums[p * Columns + c]); });
   };
   i64 i = first;
-  for (; i + 4 * width<T> <= last; i += 4 * width<T>) step.template operator()<4, width<T>>(i);
-  for (; i + width<T> <= last; i += width<T>) step.template operator()<1, width<T>>(i);
-  for (; i < last; i++) step.template operator()<1, 1>(i);
+  for (; i + 4 * width<T> <= end; i += 4 * width<T>) step.template operator()<4, width<T>>(i);
+  for (; i + width<T> <= end; i += width<T>) step.template operator()<1, width<T>>(i);
+  for (; i < end; i++) step.template operator()<1, 1>(i);
 }
 
-// Adds some terms, as far as they have rows from first on, `last` excluded: to pieces of these in
+// Adds some terms, as far as they have rows from `first` on, `end` excluded: to pieces of these in
 // which none begins or ends. All columns of y may be one (ldy = 0), which then gets the sum.
 template <class T, class Multiplier, int Most>
-void add_pieces(const term<T, Multiplier> (&terms)[Most], int count, i64 first, i64 last,
+void add_pieces(const term<T, Multiplier> (&terms)[Most], int count, i64 first, i64 end,
                 i64 columns, const T* x, i64 ldx, T* y, i64 ldy) {
-  for (i64 row = first, next; row < last; row = next) {
+  for (i64 row = first, next; row < end; row = next) {
     term<T, Multiplier> here[Most];
     int found = 0;
-    next = last;
+    next = end;
     for (const auto& t : std::span(terms, count))
       if (t.first > row) {
         next = std::min(next, t.first);
-      } else if (t.last > row) {
-        next = std::min(next, t.last);
+      } else if (t.end > row) {
+        next = std::min(next, t.end);
         here[found++] = t;
       }
     if (found == 0) continue;
@@ -138,20 +138,20 @@ void add_pieces(const term<T, Multiplier> (&terms)[Most], int count, i64 first, 
 // Adds all terms to some rows of `columns` columns, a few terms at a time to a stretch of rows that
 // stays in the cache.
 template <class T, class Terms>
-void add_terms(const Terms& terms, i64 first, i64 last, i64 columns, const T* x, i64 ldx, T* y,
+void add_terms(const Terms& terms, i64 first, i64 end, i64 columns, const T* x, i64 ldx, T* y,
                i64 ldy) {
   using term_type = typename Terms::term_type;
   const i64 stretch = std::max<i64>(16384 / columns, 512);
-  for (i64 row = first; row < last; row += stretch) {
-    const i64 end = std::min(last, row + stretch);
+  for (i64 row = first; row < end; row += stretch) {
+    const i64 next = std::min(end, row + stretch);
     constexpr int most = 8;
     term_type together[most];
     int count = 0;
     const auto add_together = [&] {
-      add_pieces(together, std::exchange(count, 0), row, end, columns, x, ldx, y, ldy);
+      add_pieces(together, std::exchange(count, 0), row, next, columns, x, ldx, y, ldy);
     };
     terms.each([&](const term_type& t) {
-      if (t.first >= end || t.last <= row) return;
+      if (t.first >= next || t.end <= row) return;
       together[count++] = t;
       if (count == most) add_together();
     });

@@ -21,14 +21,14 @@ void scale(shape part, i64 m, i64 n, Beta beta, matrix_view<T> c) {
   const auto columns = [&](auto row) {
     for (i64 j = 0; j < n; j++) {
       const i64 first = part == shape::lower ? j : 0;
-      const i64 last = part == shape::upper ? std::min(j + 1, m) : m;
+      const i64 end = part == shape::upper ? std::min(j + 1, m) : m;
       T* column = c.at(0, j);
       if (beta != Beta(0))
-        for (i64 i = first; i < last; i++) column[i * row] = column[i * row] * beta;
-      else if (row == 1 && first < last)
-        std::memset(static_cast<void*>(column + first), 0, std::size_t(last - first) * sizeof(T));
+        for (i64 i = first; i < end; i++) column[i * row] = column[i * row] * beta;
+      else if (row == 1 && first < end)
+        std::memset(static_cast<void*>(column + first), 0, std::size_t(end - first) * sizeof(T));
       else
-        for (i64 i = first; i < last; i++) column[i * row] = T(0);
+        for (i64 i = first; i < end; i++) column[i * row] = T(0);
     }
   };
   if (c.row == 1)

@@ -9,8 +9,8 @@ namespace qvx::level3 {
 template <bool Hermitian, class T>
 void expand(shape part, i64 order, const T* a, i64 lda, T* whole, i64 ld) {
   for (i64 j = 0; j < order; j++, a += lda) {
-    const i64 first = part == shape::lower ? j + 1 : 0, last = part == shape::lower ? order : j;
-    for (i64 i = first; i < last; i++) {
+    const i64 first = part == shape::lower ? j + 1 : 0, end = part == shape::lower ? order : j;
+    for (i64 i = first; i < end; i++) {
       whole[i + j * ld] = a[i];
       whole[j + i * ld] = conj<Hermitian>(a[i]);
     }
