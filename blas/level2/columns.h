@@ -32,36 +32,36 @@ QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, i64 row) {
   });
 }
 
-// Calls step<packs, elements in a pack>(row) for the rows first..last of the columns: `Packs` full
-// packs at a time, then single ones, then parts of one.
+// Calls step<packs, elements in a pack>(row) for the rows from `first` on, `end` excluded: `Packs`
+// full packs at a time, then single ones, then parts of one.
 //
 // Columns of a few thousand elements end before the processor sees by itself what comes next.
 // Asking for it doubles the speed of matrices that come from memory.
 template <int Packs, int N, class T, class Step>
-QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i64 last,
+QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i64 end,
                                 Step&& step) {
   constexpr int W = width<T>, line = 4 * W;
   i64 i = first;
   if constexpr (N >= 2)
-    if (a.next != 0 && last - first >= 2 * line)
-      while (i <= last - line) {
+    if (a.next != 0 && end - first >= 2 * line)
+      while (i <= end - line) {
         fetch_next(a, i);
-        i64 end = i + line;
+        i64 line_end = i + line;
         // Four single packs written out would want more registers than there are.
-        if constexpr (Packs == 1) asm volatile("" : "+r"(end));
+        if constexpr (Packs == 1) asm volatile("" : "+r"(line_end));
         do step.template operator()<Packs, W>(i);
-        while ((i += Packs * W) < end);
+        while ((i += Packs * W) < line_end);
       }
   if constexpr (Packs > 1)
-    for (; i <= last - Packs * W; i += Packs * W) step.template operator()<Packs, W>(i);
-  for (; i <= last - W; i += W) step.template operator()<1, W>(i);
+    for (; i <= end - Packs * W; i += Packs * W) step.template operator()<Packs, W>(i);
+  for (; i <= end - W; i += W) step.template operator()<1, W>(i);
   if constexpr (W == 4)
-    if (i <= last - 2) {
+    if (i <= end - 2) {
       step.template operator()<1, 2>(i);
       i += 2;
     }
   if constexpr (W > 1)
-    if (i < last) step.template operator()<1, 1>(i);
+    if (i < end) step.template operator()<1, 1>(i);
 }
 
 // The running value of y + a0 * t0 + a1 * t1 + ... A complex product costs no shuffle on the way:
@@ -129,7 +129,7 @@ struct dot_sum<complex<R>> {
   }
 };
 
-// Sums over all rows, from add_rows(first, last), which adds to them. Tall columns are taken in
+// Sums over all rows, from add_rows(first, end), which adds to them. Tall columns are taken in
 // blocks, for in one piece their sums would lose digits.
 template <int N, class T, class AddRows>
 QVX_INLINE inline void sum_in_blocks(i64 rows, dot_sum<T> (&sums)[N], AddRows&& add_rows) {

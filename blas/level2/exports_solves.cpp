@@ -5,17 +5,17 @@
 using namespace qvx;
 using namespace qvx::level2;
 
-BLAS(strsv, trmv<float>, trmv<float, true>)
-BLAS(xdtrsv, trmv<double>, trmv<double, true>)
-BLAS(ctrsv, trmv<cfloat>, trmv<cfloat, true>)
-BLAS(ztrsv, trmv<cdouble>, trmv<cdouble, true>)
+BLAS(strsv, trmv<float>, triangular_full<true>)
+BLAS(xdtrsv, trmv<double>, triangular_full<true>)
+BLAS(ctrsv, trmv<cfloat>, triangular_full<true>)
+BLAS(ztrsv, trmv<cdouble>, triangular_full<true>)
 
-BLAS(stpsv, tpmv<float>, tpmv<float, true>)
-BLAS(dtpsv, tpmv<double>, tpmv<double, true>)
-BLAS(ctpsv, tpmv<cfloat>, tpmv<cfloat, true>)
-BLAS(ztpsv, tpmv<cdouble>, tpmv<cdouble, true>)
+BLAS(stpsv, tpmv<float>, triangular_packed<true>)
+BLAS(dtpsv, tpmv<double>, triangular_packed<true>)
+BLAS(ctpsv, tpmv<cfloat>, triangular_packed<true>)
+BLAS(ztpsv, tpmv<cdouble>, triangular_packed<true>)
 
-BLAS(stbsv, tbmv<float>, tbmv<float, true>)
-BLAS(dtbsv, tbmv<double>, tbmv<double, true>)
-BLAS(ctbsv, tbmv<cfloat>, tbmv<cfloat, true>)
-BLAS(ztbsv, tbmv<cdouble>, tbmv<cdouble, true>)
+BLAS(stbsv, tbmv<float>, triangular_band<true>)
+BLAS(dtbsv, tbmv<double>, triangular_band<true>)
+BLAS(ctbsv, tbmv<cfloat>, triangular_band<true>)
+BLAS(ztbsv, tbmv<cdouble>, triangular_band<true>)

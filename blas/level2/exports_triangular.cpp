@@ -5,20 +5,20 @@
 using namespace qvx;
 using namespace qvx::level2;
 
-BLAS(xstrmv, trmv<float>, trmv<float, false>)
-BLAS(xdtrmv, trmv<double>, trmv<double, false>)
-BLAS(xctrmv, trmv<cfloat>, trmv<cfloat, false>)
-BLAS(xztrmv, trmv<cdouble>, trmv<cdouble, false>)
+BLAS(xstrmv, trmv<float>, triangular_full<false>)
+BLAS(xdtrmv, trmv<double>, triangular_full<false>)
+BLAS(xctrmv, trmv<cfloat>, triangular_full<false>)
+BLAS(xztrmv, trmv<cdouble>, triangular_full<false>)
 
-BLAS(stpmv, tpmv<float>, tpmv<float, false>)
-BLAS(dtpmv, tpmv<double>, tpmv<double, false>)
-BLAS(ctpmv, tpmv<cfloat>, tpmv<cfloat, false>)
-BLAS(ztpmv, tpmv<cdouble>, tpmv<cdouble, false>)
+BLAS(stpmv, tpmv<float>, triangular_packed<false>)
+BLAS(dtpmv, tpmv<double>, triangular_packed<false>)
+BLAS(ctpmv, tpmv<cfloat>, triangular_packed<false>)
+BLAS(ztpmv, tpmv<cdouble>, triangular_packed<false>)
 
-BLAS(stbmv, tbmv<float>, tbmv<float, false>)
-BLAS(dtbmv, tbmv<double>, tbmv<double, false>)
-BLAS(ctbmv, tbmv<cfloat>, tbmv<cfloat, false>)
-BLAS(ztbmv, tbmv<cdouble>, tbmv<cdouble, false>)
+BLAS(stbmv, tbmv<float>, triangular_band<false>)
+BLAS(dtbmv, tbmv<double>, triangular_band<false>)
+BLAS(ctbmv, tbmv<cfloat>, triangular_band<false>)
+BLAS(ztbmv, tbmv<cdouble>, triangular_band<false>)
 
 BLAS(xstrmv_in_thread, trmv_in_thread<float>, trmv_slice)
 BLAS(xdtrmv_in_thread, trmv_in_thread<double>, trmv_slice)

@@ -29,9 +29,9 @@ void scale(i64 n, T beta, strided<T> y) {
 
 // Calls work<columns>(j), N columns at a time, then half as many and so on.
 template <int N, class Work>
-QVX_INLINE inline void for_columns(i64 first, i64 last, Work&& work) {
-  for (; first + N <= last; first += N) work.template operator()<N>(first);
-  if constexpr (N > 1) for_columns<N / 2>(first, last, work);
+QVX_INLINE inline void for_columns(i64 first, i64 end, Work&& work) {
+  for (; first + N <= end; first += N) work.template operator()<N>(first);
+  if constexpr (N > 1) for_columns<N / 2>(first, end, work);
 }
 
 // y += alpha * A * x

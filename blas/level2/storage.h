@@ -78,7 +78,7 @@ QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = t
   return result;
 }
 
-// Splits the rows from..to of the columns j..j+N: whole(first, last) for those that all columns
+// Splits the rows from..to of the columns j..j+N: whole(first, end) for those that all columns
 // have, single(c, i) for the others of a band. No row gets its columns out of order.
 template <int N, class Matrix, class Whole, class Single>
 QVX_INLINE inline void for_row_range(const Matrix& a, i64 j, i64 from, i64 to, Whole&& whole,
@@ -86,7 +86,7 @@ QVX_INLINE inline void for_row_range(const Matrix& a, i64 j, i64 from, i64 to, W
   if constexpr (is_band<Matrix>) {
     const i64 top = j - a.above, bottom = j + a.below + 1;  // column j's first row and its end
     const i64 common = top + N - 1;                         // the first row that all columns reach
-    const i64 first = std::clamp(common, from, to), last = std::clamp(bottom, first, to);
+    const i64 first = std::clamp(common, from, to), end = std::clamp(bottom, first, to);
     // Above and below the common rows there are two triangles, unless something cuts them.
     if (from <= top && common <= std::min(bottom, to))
       unroll<N - 1>([&](auto row) QVX_INLINE {
@@ -96,14 +96,14 @@ QVX_INLINE inline void for_row_range(const Matrix& a, i64 j, i64 from, i64 to, W
       unroll<N - 1>([&](auto c) QVX_INLINE {
         for (i64 i = std::max(from, top + c); i < std::min(first, bottom + c); i++) single(c, i);
       });
-    if (first < last) whole(first, last);
+    if (first < end) whole(first, end);
     if (std::max(from, common) <= bottom && bottom + N - 1 <= to)
       unroll<N - 1>([&](auto row) QVX_INLINE {
         unroll<N - 1 - row>([&](auto c) QVX_INLINE { single(row + 1 + c, bottom + row); });
       });
     else
       unroll<N - 1>([&](auto c) QVX_INLINE {
-        for (i64 i = last; i < std::min(to, bottom + c + 1); i++) single(c + 1, i);
+        for (i64 i = end; i < std::min(to, bottom + c + 1); i++) single(c + 1, i);
       });
   } else {
     if (from < to) whole(from, to);
@@ -125,8 +125,8 @@ QVX_INLINE inline void add_group(const Matrix& a, i64 j, i64 from, i64 to, const
                                  Target y, bool ascending = true) {
   for_row_range<N>(
       a, j, from, to,
-      [&](i64 first, i64 last) QVX_INLINE {
-        add_columns(last - first, group<N>(a, j, first, ascending), t, y.from(first));
+      [&](i64 first, i64 end) QVX_INLINE {
+        add_columns(end - first, group<N>(a, j, first, ascending), t, y.from(first));
       },
       [&](int c, i64 i) QVX_INLINE { add_element(a.column(j + c)[i], t[c], y, i); });
 }
@@ -139,8 +139,8 @@ QVX_INLINE inline void dot_group(const Matrix& a, i64 j, i64 from, i64 to, Sourc
   dot_sum<T> sums[N] = {};
   for_row_range<N>(
       a, j, from, to,
-      [&](i64 first, i64 last) QVX_INLINE {
-        dot_columns(last - first, group<N>(a, j, first, ascending), x.from(first), sums);
+      [&](i64 first, i64 end) QVX_INLINE {
+        dot_columns(end - first, group<N>(a, j, first, ascending), x.from(first), sums);
       },
       [&](int c, i64 i) QVX_INLINE {
         sums[c].add(load<1>(a.column(j + c) + i), multiplicand<T>(x.template load<1>(i)));
@@ -156,8 +156,8 @@ QVX_INLINE inline void add_dot_group(const Matrix& a, i64 j, i64 from, i64 to, c
   dot_sum<T> sums[N] = {};
   for_row_range<N>(
       a, j, from, to,
-      [&](i64 first, i64 last) QVX_INLINE {
-        add_dot_columns(last - first, group<N>(a, j, first), t, y.from(first), x.from(first), sums);
+      [&](i64 first, i64 end) QVX_INLINE {
+        add_dot_columns(end - first, group<N>(a, j, first), t, y.from(first), x.from(first), sums);
       },
       [&](int c, i64 i) QVX_INLINE {
         const auto element = a.column(j + c) + i;
@@ -170,28 +170,28 @@ QVX_INLINE inline void add_dot_group(const Matrix& a, i64 j, i64 from, i64 to, c
 // A panel of a factorisation: the k columns of a triangle that reach all rows, the last of an upper
 // or the first of a lower one.
 struct panel {
-  i64 first, last;
+  i64 first, end;
 
-  panel(bool upper, i64 n, i64 k) : first(upper ? n - k : 0), last(upper ? n : k) {}
+  panel(bool upper, i64 n, i64 k) : first(upper ? n - k : 0), end(upper ? n : k) {}
 };
 
-// Calls work<N>(j) for the columns first..last of a triangle, `Together` at once. What is left over
-// are the shortest columns: one at a time, or all in a smaller group.
+// Calls work<N>(j) for a triangle's columns from `first` on, `end` excluded, `Together` at once.
+// What is left over are the shortest columns: one at a time, or all in a smaller group.
 template <int Together = 4, bool SmallerGroups = false, class Work>
-QVX_INLINE inline void for_groups(bool upper, bool ascending, i64 first, i64 last, Work&& work) {
-  const i64 rest = (last - first) % Together;
-  const i64 begin = upper ? first + rest : first, end = upper ? last : last - rest;
+QVX_INLINE inline void for_groups(bool upper, bool ascending, i64 first, i64 end, Work&& work) {
+  const i64 rest = (end - first) % Together;
+  const i64 from = upper ? first + rest : first, to = upper ? end : end - rest;  // whole groups
   for (const bool whole : {upper != ascending, upper == ascending})
     if (whole)
-      for (i64 k = 0; k < end - begin; k += Together)
-        work.template operator()<Together>(ascending ? begin + k : end - Together - k);
+      for (i64 k = 0; k < to - from; k += Together)
+        work.template operator()<Together>(ascending ? from + k : to - Together - k);
     else if constexpr (SmallerGroups)
       unroll<Together - 1>([&](auto n) QVX_INLINE {
-        if (rest == n + 1) work.template operator()<n + 1>(upper ? first : end);
+        if (rest == n + 1) work.template operator()<n + 1>(upper ? first : to);
       });
     else
       for (i64 k = 0; k < rest; k++)
-        work.template operator()<1>((upper ? first : end) + (ascending ? k : rest - 1 - k));
+        work.template operator()<1>((upper ? first : to) + (ascending ? k : rest - 1 - k));
 }
 
 }  // namespace qvx::level2

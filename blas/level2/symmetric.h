@@ -1,4 +1,4 @@
-// Products with symmetric and (for complex elements) Hermitian matrices, from one stored triangle:
+// Products with Hermitian matrices, real ones being the symmetric ones, from one stored triangle:
 // whole, in slices of columns for the core's threads, and in panels for the reductions of LAPACK.
 //
 // Column j stands for row j as well: with t = alpha * x(j) it gives y(i) its A(i, j) * t and y(j)
@@ -33,15 +33,15 @@ QVX_INLINE inline void add_diagonal_block(const columns<N, contiguous<const T>>&
   }
 }
 
-// y += alpha * (the columns first..last and their mirror images) * x
+// y += alpha * (the columns from `first` on, `end` excluded, and their mirror images) * x
 template <class T, class Matrix>
-void add_symmetric_times_vector(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix& a,
+void add_hermitian_times_vector(bool upper, i64 n, i64 first, i64 end, T alpha, const Matrix& a,
                                 strided<const T> from, strided<T> to) {
   const factor<T> scaled(alpha);
   constexpr int together = is_band<Matrix> && is_complex<T> ? 2 : 4;
   with_vectors(
       [&](auto x, auto y) QVX_INLINE {
-        for_groups<together>(upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
+        for_groups<together>(upper, true, first, end, [&]<int N>(i64 j) QVX_INLINE {
           T t[N], s[N];
           pack<T> block[N];
           for (int c = 0; c < N; c++) store<1>(&t[c], scaled * x.template load<1>(j + c));
@@ -59,7 +59,7 @@ void add_symmetric_times_vector(bool upper, i64 n, i64 first, i64 last, T alpha,
 }
 
 template <class T, class Matrix>
-void symmetric_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T* x, i64 incx,
+void hermitian_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T* x, i64 incx,
                             T beta, T* y, i64 incy) {
   const auto to = vector_of(y, n, incy);
   scale(n, beta, to);
@@ -69,54 +69,54 @@ void symmetric_times_vector(bool upper, i64 n, T alpha, const Matrix& a, const T
     if (is_narrow(a))
       return add_narrow_times_vector<T>(n, n, alpha, from, to, {a, false},
                                         diagonals<T>(a, true).without_main());
-  add_symmetric_times_vector(upper, n, 0, n, alpha, a, from, to);
+  add_hermitian_times_vector(upper, n, 0, n, alpha, a, from, to);
 }
 
 template <class T>
-void symv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
+void hemv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
           const i64* incx, const T* beta, T* y, const i64* incy) {
   if (*n <= 0) return;
-  symmetric_times_vector(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx,
+  hermitian_times_vector(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx,
                          *beta, y, *incy);
 }
 
 template <class T>
-void spmv(const char* uplo, const i64* n, const T* alpha, const T* ap, const T* x, const i64* incx,
+void hpmv(const char* uplo, const i64* n, const T* alpha, const T* ap, const T* x, const i64* incx,
           const T* beta, T* y, const i64* incy) {
   if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
-  symmetric_times_vector(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta, y,
+  hermitian_times_vector(upper, *n, *alpha, packed<const T>{ap, *n, upper}, x, *incx, *beta, y,
                          *incy);
 }
 
 template <class T>
-void sbmv(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* a, const i64* lda,
+void hbmv(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* a, const i64* lda,
           const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
   if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const band<const T> matrix{a, *lda, *n, upper ? 0 : *k, upper ? *k : 0};
-  symmetric_times_vector(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);
+  hermitian_times_vector(upper, *n, *alpha, matrix, x, *incx, *beta, y, *incy);
 }
 
 // The columns first..last (from 1) of a product, for one thread. `clear` = 1 sets the part of y to
 // zero that they reach.
 template <class T>
-void symv_slice(const char* uplo, const i64* n, const i64* first, const i64* last, const T* alpha,
+void hemv_slice(const char* uplo, const i64* n, const i64* first, const i64* last, const T* alpha,
                 const T* a, const i64* lda, const T* x, const i64* clear, T* y) {
   const bool upper = is_letter(uplo, 'U');
   if (*clear == 1) std::fill_n(upper ? y : y + *first - 1, upper ? *last : *n - *first + 1, T(0));
-  add_symmetric_times_vector(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
+  add_hermitian_times_vector(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
                              strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
 template <class T>
-void symv_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* a,
+void hemv_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* a,
                 const i64* lda, const T* x, const i64*, const T* beta, T* y) {
   if (*n <= 0 || *k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel columns(upper, *n, *k);
   scale(*n, *beta, strided<T>{y, 1});
-  add_symmetric_times_vector(upper, *n, columns.first, columns.last, *alpha,
+  add_hermitian_times_vector(upper, *n, columns.first, columns.end, *alpha,
                              full<const T>{a, *lda, *n}, strided<const T>{x, 1}, strided<T>{y, 1});
 }
 

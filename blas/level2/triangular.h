@@ -58,7 +58,7 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
       [&](auto x) QVX_INLINE {
         const bool lower = form.upper == form.transposed, ascending = lower == Solve;
         for_groups<4, !is_band<Matrix>>(form.upper, ascending, 0, n, [&]<int N>(i64 j) QVX_INLINE {
-          const i64 first = form.upper ? 0 : j + N, last = form.upper ? j : n;
+          const i64 first = form.upper ? 0 : j + N, end = form.upper ? j : n;
           const auto block = group<N>(a, j, j);
           pack<T> own[N];
           for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
@@ -68,7 +68,7 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
             dot_group(a, j, 0, n, x, form.conjugate, other, ascending);
             for (int c = 0; c < N; c++) own[c] = load<1>(&other[c]);
           } else if (form.transposed) {
-            dot_group(a, j, first, last, x, form.conjugate, other, ascending);
+            dot_group(a, j, first, end, x, form.conjugate, other, ascending);
             if constexpr (Solve)
               for (int c = 0; c < N; c++) own[c] -= load<1>(&other[c]);
             // conj(D') * x = conj(D' * conj(x))
@@ -83,12 +83,12 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
               apply_diagonal_block<Solve, true, false>(block, reach(a), form.unit, own);
             conjugate();
             // A sum without terms would turn -0 into 0.
-            if (!Solve && first < last)
+            if (!Solve && first < end)
               for (int c = 0; c < N; c++) own[c] += load<1>(&other[c]);
           } else {
             if constexpr (!Solve) {
               for (int c = 0; c < N; c++) store<1>(&other[c], own[c]);
-              add_group(a, j, first, last, other, x, ascending);
+              add_group(a, j, first, end, other, x, ascending);
             }
             if (lower)
               apply_diagonal_block<Solve, false, true>(block, reach(a), form.unit, own);
@@ -96,7 +96,7 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
               apply_diagonal_block<Solve, false, false>(block, reach(a), form.unit, own);
             if constexpr (Solve) {
               for (int c = 0; c < N; c++) store<1>(&other[c], -own[c]);
-              add_group(a, j, first, last, other, x, ascending);
+              add_group(a, j, first, end, other, x, ascending);
             }
           }
           assign(x.from(j), own);
@@ -122,25 +122,25 @@ void multiply_by_narrow(const triangular_form& form, i64 n, const band<const T>&
       vector);
 }
 
-template <class T, bool Solve>
-void trmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* a,
-          const i64* lda, T* x, const i64* incx) {
+template <bool Solve, class T>
+void triangular_full(const char* uplo, const char* trans, const char* diag, const i64* n,
+                     const T* a, const i64* lda, T* x, const i64* incx) {
   if (*n <= 0) return;
   apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n},
                         vector_of(x, *n, *incx));
 }
 
-template <class T, bool Solve>
-void tpmv(const char* uplo, const char* trans, const char* diag, const i64* n, const T* ap, T* x,
-          const i64* incx) {
+template <bool Solve, class T>
+void triangular_packed(const char* uplo, const char* trans, const char* diag, const i64* n,
+                       const T* ap, T* x, const i64* incx) {
   if (*n <= 0) return;
   const triangular_form form(uplo, trans, diag);
   apply_triangle<Solve>(form, *n, packed<const T>{ap, *n, form.upper}, vector_of(x, *n, *incx));
 }
 
-template <class T, bool Solve>
-void tbmv(const char* uplo, const char* trans, const char* diag, const i64* n, const i64* k,
-          const T* a, const i64* lda, T* x, const i64* incx) {
+template <bool Solve, class T>
+void triangular_band(const char* uplo, const char* trans, const char* diag, const i64* n,
+                     const i64* k, const T* a, const i64* lda, T* x, const i64* incx) {
   if (*n <= 0) return;
   const triangular_form form(uplo, trans, diag);
   const band<const T> matrix{a, *lda, *n, form.upper ? 0 : *k, form.upper ? *k : 0};

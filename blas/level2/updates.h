@@ -67,8 +67,8 @@ QVX_INLINE inline void update_group(bool upper, i64 n, const Matrix& a, i64 j,
   };
   // A single column has no block to share.
   constexpr bool single = N == 1;
-  const i64 first = upper ? 0 : j + N - single, last = upper ? j + single : n;
-  update_columns(last - first, group<N>(a, j, first), from(first), factors);
+  const i64 first = upper ? 0 : j + N - single, end = upper ? j + single : n;
+  update_columns(end - first, group<N>(a, j, first), from(first), factors);
   if constexpr (single) return;
 
   const auto block = group<N>(a, j, j);
@@ -92,10 +92,11 @@ QVX_INLINE inline void update_group(bool upper, i64 n, const Matrix& a, i64 j,
   });
 }
 
-// Updates the columns first..last of a triangle with M vectors; factors(j, t) gives column j's.
+// Updates a triangle's columns from `first` on, `end` excluded, with M vectors; factors(j, t) gives
+// column j's.
 template <bool Hermitian, bool AllColumns, int M, class T, class Matrix, class Vector,
           class Factors>
-QVX_INLINE inline void update_triangle(bool upper, i64 n, i64 first, i64 last, const Matrix& a,
+QVX_INLINE inline void update_triangle(bool upper, i64 n, i64 first, i64 end, const Matrix& a,
                                        const columns<M, Vector>& x, Factors&& factors) {
   const auto update = [&]<int N>(i64 j) QVX_INLINE {
     T t[N][M];
@@ -105,22 +106,22 @@ QVX_INLINE inline void update_triangle(bool upper, i64 n, i64 first, i64 last, c
   const auto skipped = [&](i64 j) {
     return !AllColumns && std::all_of(x.column, x.column + M, [&](auto v) { return v[j] == T(0); });
   };
-  for_groups(upper, true, first, last, [&]<int N>(i64 j) QVX_INLINE {
+  for_groups(upper, true, first, end, [&]<int N>(i64 j) QVX_INLINE {
     for_active_columns<N>(j, skipped, update);
     if constexpr (Hermitian)
       for (i64 k = j; k < j + N; k++) a.column(k)[k].im = 0;
   });
 }
 
-// A := alpha * x * x' + A in the columns first..last
+// A := alpha * x * x' + A in the columns from `first` on, `end` excluded
 template <bool Hermitian, class Factor, class T, class Matrix>
-void rank_1_update(bool upper, i64 n, i64 first, i64 last, Factor alpha, const Matrix& a,
+void rank_1_update(bool upper, i64 n, i64 first, i64 end, Factor alpha, const Matrix& a,
                    strided<const T> vector) {
   if (alpha == Factor(0)) return;
   with_vectors(
       [&](auto x) QVX_INLINE {
         update_triangle<Hermitian, false, 1, T>(
-            upper, n, first, last, a, columns<1, decltype(x)>{x},
+            upper, n, first, end, a, columns<1, decltype(x)>{x},
             [&](i64 j, T(&t)[1]) { t[0] = alpha * conj<Hermitian>(x[j]); });
       },
       vector);
@@ -128,13 +129,13 @@ void rank_1_update(bool upper, i64 n, i64 first, i64 last, Factor alpha, const M
 
 // A := alpha * x * y' + alpha * y * x' + A, the second alpha conjugated in a Hermitian update
 template <bool Hermitian, bool AllColumns, class T, class Matrix>
-void rank_2_update(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix& a,
+void rank_2_update(bool upper, i64 n, i64 first, i64 end, T alpha, const Matrix& a,
                    strided<const T> from, strided<const T> with) {
   if (!AllColumns && alpha == T(0)) return;
   with_vectors(
       [&](auto x, auto y) QVX_INLINE {
         update_triangle<Hermitian, AllColumns, 2, T>(
-            upper, n, first, last, a, columns<2, decltype(x)>{x, y}, [&](i64 j, T(&t)[2]) {
+            upper, n, first, end, a, columns<2, decltype(x)>{x, y}, [&](i64 j, T(&t)[2]) {
               t[0] = alpha * conj<Hermitian>(y[j]);
               t[1] = conj<Hermitian>(alpha * x[j]);
             });
@@ -142,16 +143,15 @@ void rank_2_update(bool upper, i64 n, i64 first, i64 last, T alpha, const Matrix
       from, with);
 }
 
-template <class T>
+template <bool Hermitian, class T>
 void syr(const char* uplo, const i64* n, const real_of<T>* alpha, const T* x, const i64* incx, T* a,
          const i64* lda) {
   if (*n <= 0) return;
-  rank_1_update<is_complex<T>>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
-                               vector_of(x, *n, *incx));
+  rank_1_update<Hermitian>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
+                           vector_of(x, *n, *incx));
 }
 
-template <class T, bool Hermitian = is_complex<T>,
-          class Factor = std::conditional_t<Hermitian, real_of<T>, T>>
+template <bool Hermitian, class T, class Factor>
 void spr(const char* uplo, const i64* n, const Factor* alpha, const T* x, const i64* incx, T* ap) {
   if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
@@ -159,21 +159,21 @@ void spr(const char* uplo, const i64* n, const Factor* alpha, const T* x, const 
                            vector_of(x, *n, *incx));
 }
 
-template <class T>
+template <bool Hermitian, class T>
 void syr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
           const i64* incy, T* a, const i64* lda) {
   if (*n <= 0) return;
-  rank_2_update<is_complex<T>, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
-                                      vector_of(x, *n, *incx), vector_of(y, *n, *incy));
+  rank_2_update<Hermitian, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
+                                  vector_of(x, *n, *incx), vector_of(y, *n, *incy));
 }
 
-template <class T>
+template <bool Hermitian, class T>
 void spr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
           const i64* incy, T* ap) {
   if (*n <= 0) return;
   const bool upper = is_letter(uplo, 'U');
-  rank_2_update<is_complex<T>, false>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
-                                      vector_of(x, *n, *incx), vector_of(y, *n, *incy));
+  rank_2_update<Hermitian, false>(upper, *n, 0, *n, *alpha, packed<T>{ap, *n, upper},
+                                  vector_of(x, *n, *incx), vector_of(y, *n, *incy));
 }
 
 // A thread's slice of an update: n columns, which have `offset` more rows than their block on the
@@ -182,14 +182,14 @@ void spr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64*
 template <class T>
 struct slice {
   bool upper;
-  i64 rows, first, last;
+  i64 rows, first, end;
   full<T> matrix;
 
   slice(const char* uplo, i64 n, i64 offset, T* a, i64 lda)
       : upper(is_letter(uplo, 'U')),
         rows(n + offset),
         first(upper ? offset : 0),
-        last(first + n),
+        end(first + n),
         matrix{a - first * lda, lda, n} {}
 };
 
@@ -198,7 +198,7 @@ void syr_slice(const char* uplo, const i64* n, const T* alpha, const T* x, const
                const i64* lda, const i64* offset) {
   if (*n <= 0) return;
   const slice<T> s(uplo, *n, *offset, a, *lda);
-  rank_1_update<false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
+  rank_1_update<false>(s.upper, s.rows, s.first, s.end, *alpha, s.matrix,
                        vector_of(x, s.rows, *incx));
 }
 
@@ -207,24 +207,23 @@ void syr2_slice(const char* uplo, const i64* n, const T* alpha, const T* x, cons
                 const T* y, const i64* incy, T* a, const i64* lda, const i64* offset) {
   if (*n <= 0) return;
   const slice<T> s(uplo, *n, *offset, a, *lda);
-  rank_2_update<false, false>(s.upper, s.rows, s.first, s.last, *alpha, s.matrix,
+  rank_2_update<false, false>(s.upper, s.rows, s.first, s.end, *alpha, s.matrix,
                               vector_of(x, s.rows, *incx), vector_of(y, s.rows, *incy));
 }
 
-template <class T>
+template <bool Hermitian, class T>
 void syr2_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, const T* x,
                 const i64*, const T* y, const i64*, T* a, const i64* lda) {
   if (*n <= 0 || *k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
-  rank_2_update<is_complex<T>, true>(upper, *n, wanted.first, wanted.last, *alpha,
-                                     full<T>{a, *lda, *n}, strided<const T>{x, 1},
-                                     strided<const T>{y, 1});
+  rank_2_update<Hermitian, true>(upper, *n, wanted.first, wanted.end, *alpha, full<T>{a, *lda, *n},
+                                 strided<const T>{x, 1}, strided<const T>{y, 1});
 }
 
 // C := C - A * B' - B * A' in a panel of C, for A and B with k columns. The letter and the factors
 // in the argument list mean nothing.
-template <class T>
+template <bool Hermitian, class T>
 void syr2k_panel(const char* uplo, const char*, const i64* n, const i64* k, const i64* columns_of_c,
                  const T*, const T* a, const i64* lda, const T* b, const i64* ldb, const T*, T* c,
                  const i64* ldc) {
@@ -232,13 +231,13 @@ void syr2k_panel(const char* uplo, const char*, const i64* n, const i64* k, cons
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
   const full<T> matrix{c, *ldc, *columns_of_c};
-  for_groups(upper, true, wanted.first, wanted.last, [&]<int N>(i64 j) QVX_INLINE {
+  for_groups(upper, true, wanted.first, wanted.end, [&]<int N>(i64 j) QVX_INLINE {
     for (i64 l = 0; l < *k; l++) {
       const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};
       T t[N][2];
       for (int p = 0; p < N; p++) {
-        t[p][0] = -conj(y[j + p]);
-        t[p][1] = -conj(x[j + p]);
+        t[p][0] = -conj<Hermitian>(y[j + p]);
+        t[p][1] = -conj<Hermitian>(x[j + p]);
       }
       update_group(upper, *n, matrix, j, columns<2, contiguous<const T>>{x, y}, t);
     }
