@@ -5,9 +5,10 @@
 // for poles d(0) < d(1) < ... and rho > 0: the singular values of a diagonal matrix to which one
 // row was added. One lies between each pole and the next, and one above the last.
 //
-// The unknown is the distance tau from the nearest pole. With each step it goes into all
-// differences d(j) - sigma and sums d(j) + sigma, so that these are exact to the last digits,
-// however near a pole the root is.
+// The unknown is the distance tau from the nearest pole, the origin. Each step forms all
+// differences d(j) - sigma and sums d(j) + sigma anew from it, so that these are exact to the last
+// digits, however near a pole the root is. Moved step by step, each would gather errors of its own,
+// and the singular vectors made of them wouldn't be orthogonal.
 //
 // The steps are those of R.-C. Li, "Solving secular equations stably and efficiently" (1993): a
 // hybrid of his fixed weight and his middle way.
@@ -70,25 +71,19 @@ struct secular_equation {
   i64 n;
   const R *d, *z;
   R rho;
-  R *delta, *work;  // d(j) - sigma and d(j) + sigma
-  R sigma = 0;
+  R *delta, *work;       // d(j) - sigma and d(j) + sigma
+  R tau = 0, sigma = 0;  // distances of the root from the origin and from zero
 
   // d(j)^2 - sigma^2
   R distance(i64 j) const { return delta[j] * work[j]; }
   R term(i64 j) const { return z[j] * z[j] / distance(j); }
 
-  void place(i64 origin, R tau) {
-    sigma = d[origin] + tau;
+  void place(i64 origin, R from_origin) {
+    tau = from_origin;
+    sigma = d[origin] + from_origin;
     for (i64 j = 0; j < n; j++) {
-      delta[j] = (d[j] - d[origin]) - tau;
-      work[j] = (d[j] + d[origin]) + tau;
-    }
-  }
-  void move(R change) {
-    sigma += change;
-    for (i64 j = 0; j < n; j++) {
-      delta[j] -= change;
-      work[j] += change;
+      delta[j] = (d[j] - d[origin]) - from_origin;
+      work[j] = (d[j] + d[origin]) + from_origin;
     }
   }
 
@@ -116,7 +111,7 @@ struct secular_equation {
 template <class R>
 class last_root : public secular_equation<R> {
   using base = secular_equation<R>;
-  using base::d, base::z, base::rho, base::delta, base::work, base::distance;
+  using base::d, base::z, base::rho, base::tau, base::distance;
 
  public:
   using base::sigma;
@@ -129,7 +124,7 @@ class last_root : public secular_equation<R> {
     auto now = evaluate();
     for (int step = 2; step <= base::last_step; step++) {
       if (now.is_zero()) return true;
-      this->move(change_of_root(sigma, correction(now, step == 2)));
+      this->place(last_, tau + change_of_root(sigma, correction(now, step == 2)));
       now = evaluate();
     }
     return false;
@@ -187,7 +182,7 @@ template <class R>
 class middle_root : public secular_equation<R> {
   using base = secular_equation<R>;
   using value = typename base::value;
-  using base::n, base::d, base::z, base::rho, base::distance;
+  using base::n, base::d, base::z, base::rho, base::tau, base::distance;
 
  public:
   using base::sigma;
@@ -201,11 +196,9 @@ class middle_root : public secular_equation<R> {
     choose_model(now);
     for (int step = 2; step <= base::last_step; step++) {
       if (now.is_zero()) return true;
-      now.w <= 0 ? low_ = std::max(low_, tau_) : high_ = std::min(high_, tau_);
-      const R change =
-          bounded(now, three_poles_ ? three_pole_change(now, step) : two_pole_change(now));
-      tau_ += change;
-      this->move(change);
+      now.w <= 0 ? low_ = std::max(low_, tau) : high_ = std::min(high_, tau);
+      const R change = three_poles_ ? three_pole_change(now, step) : two_pole_change(now);
+      this->place(origin_, next(now, change));
       const R before = now.w;
       now = evaluate();
       review_weights(now.w, before, step == 2);
@@ -226,22 +219,23 @@ class middle_root : public secular_equation<R> {
     const R c = 1 / rho + others, w = c + this->term(i_) + this->term(i_ + 1);
     const R below = square(z[i_]), above = square(z[i_ + 1]);
 
+    R start;
     near_lower_ = w > 0;
     if (near_lower_) {
       origin_ = i_;
       low_ = 0, high_ = half;
-      tau_ = change_of_root(lower, root_minus(c, c * gap_ + below + above, below * gap_));
+      start = change_of_root(lower, root_minus(c, c * gap_ + below + above, below * gap_));
       const R small = std::sqrt(std::numeric_limits<R>::epsilon() / 2);
       // A pole whose square vanishes is as good as zero.
       tiny_pole_ = lower * lower >= std::numeric_limits<R>::min() && lower <= small * upper &&
                    std::fabs(z[i_]) <= small;
-      if (tiny_pole_) tau_ = std::min(10 * lower, high_);
+      if (tiny_pole_) start = std::min(10 * lower, high_);
     } else {
       origin_ = i_ + 1;
       low_ = -(gap_ / 2 / (upper + middle)), high_ = 0;
-      tau_ = change_of_root(upper, -root_plus(c, c * gap_ - below - above, -above * gap_));
+      start = change_of_root(upper, -root_plus(c, c * gap_ - below - above, -above * gap_));
     }
-    this->place(origin_, tau_);
+    this->place(origin_, start);
   }
 
   value evaluate() const {
@@ -316,20 +310,17 @@ class middle_root : public secular_equation<R> {
     return two_pole_change(now);
   }
 
-  // The change of sigma, which has to stay between the bounds found so far. One of them may be the
-  // pole: a step that would round onto it ends just beside it.
-  R bounded(const value& now, R change) const {
+  // The next tau, strictly between the bounds found so far: those are the pole or were tried, and
+  // trying one again would change nothing. A step that would round onto the pole ends beside it.
+  R next(const value& now, R change) const {
     if (now.w * change >= 0) change = -now.w / now.slope;
-    change = change_of_root(sigma, change);
-    if (!(tau_ + change <= high_ && tau_ + change >= low_)) {
-      const bool upwards = now.w < 0;
-      const R bound = upwards ? high_ : low_;
-      if (tiny_pole_ && (upwards ? tau_ : low_) > 0)
-        change = std::sqrt(tau_) * std::sqrt(bound) - tau_;  // their product might vanish
-      else
-        change = (bound - tau_) / 2;
-    }
-    return tau_ + change == 0 ? (1 - std::numeric_limits<R>::epsilon()) * change : change;
+    R wanted = tau + change_of_root(sigma, change);
+    if (wanted == 0) wanted = std::numeric_limits<R>::epsilon() * tau;
+    if (wanted > low_ && wanted < high_) return wanted;
+    const R bound = now.w < 0 ? high_ : low_;
+    // The geometric mean, whose square might vanish.
+    if (tiny_pole_ && bound > 0) return std::sqrt(tau) * std::sqrt(bound);
+    return tau + (bound - tau) / 2;
   }
 
   void review_weights(R now, R before, bool first) {
@@ -341,8 +332,8 @@ class middle_root : public secular_equation<R> {
   }
 
   i64 i_, origin_ = 0;
-  R gap_;  // of the squares of the poles i and i + 1
-  R tau_ = 0, low_ = 0, high_ = 0;
+  R gap_;                    // of the squares of the poles i and i + 1
+  R low_ = 0, high_ = 0;     // of tau
   bool near_lower_ = false;  // which pole is the origin
   bool tiny_pole_ = false, three_poles_ = false, middle_way_ = false;
 };
@@ -358,7 +349,7 @@ void lasd4(i64 n, i64 i, const R* d, const R* z, R* delta, R rho, R* sigma, R* w
   }
   if (n == 2) return lasd5(i, d, z, delta, rho, sigma, work);
   const secular_equation<R> equation{n, d, z, rho, delta, work};
-  const auto find = [&](auto root) {
+  const auto find = [&](auto&& root) {
     *info = !root.find();
     *sigma = root.sigma;
   };

@@ -63,6 +63,27 @@ TYPED_TEST(LapackSingularValues, RootsOfTheSecularEquation) {
           }
 }
 
+// The first guess can be far from a root among poles and weights of very different sizes. Singular
+// vectors are orthogonal only if all differences and sums are those of one sigma.
+TYPED_TEST(LapackSingularValues, DifferencesBelongToOneRoot) {
+  using T = TypeParam;
+  const i64 n = 4;
+  const T d[] = {0, T(3e-4), T(4e-4), 1}, z[] = {T(1e-3), T(1e-6), T(1e-7), T(0.1)}, rho = 1;
+  for (i64 i = 1; i <= n; i++) {
+    SCOPED_TRACE("root " + std::to_string(i));
+    T delta[n], work[n], sigma;
+    i64 info = 7;
+    lapack<T, signature::lasd4<T>>("*lasd4")(&n, &i, d, z, delta, &rho, &sigma, work, &info);
+    ASSERT_EQ(info, 0);
+    const i64 nearest = i == n || -delta[i - 1] < delta[i] ? i - 1 : i;
+    const long double pole = d[nearest], tau = -delta[nearest];
+    for (i64 j = 0; j < n; j++) {
+      EXPECT_NEAR(delta[j] / (d[j] - pole - tau), 1, 4 * std::numeric_limits<T>::epsilon());
+      EXPECT_NEAR(work[j] / (d[j] + pole + tau), 1, 4 * std::numeric_limits<T>::epsilon());
+    }
+  }
+}
+
 // The first step hits this root.
 TEST(LapackCore, FindsARootBetweenThreePoles) {
   const i64 iteration = 1, upper = 1;
