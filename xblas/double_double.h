@@ -2,6 +2,7 @@
 // its own, none may be left out or exchanged. V is a double or a pack of them.
 #pragma once
 
+#include "common/unroll.h"
 #include "qvx/complex.h"
 
 namespace qvx::xblas {
@@ -15,14 +16,14 @@ struct double_double {
 
 // Dekker's sum, for a tail that is small beside the head.
 template <class V>
-double_double<V> renormalized(double_double<V> a) {
+QVX_INLINE inline double_double<V> renormalized(double_double<V> a) {
   const V head = a.head + a.tail;
   return {head, a.tail - (head - a.head)};
 }
 
 // Knuth's sum, for any two numbers.
 template <class V>
-double_double<V> exact_sum(V a, V b) {
+QVX_INLINE inline double_double<V> exact_sum(V a, V b) {
   const V sum = a + b, part = sum - a;
   return {sum, (b - part) + (a - (sum - part))};
 }
@@ -30,14 +31,14 @@ double_double<V> exact_sum(V a, V b) {
 // Veltkamp's halves of a double, which have products without rounding. A factor above 1.3e300
 // overflows here and makes NaN of the product.
 template <class V>
-double_double<V> split(V a) {
+QVX_INLINE inline double_double<V> split(V a) {
   const V scaled = a * 134217729.0, high = scaled - (scaled - a);
   return {high, a - high};
 }
 
 // Dekker's product.
 template <class V>
-double_double<V> exact_product(V a, V b) {
+QVX_INLINE inline double_double<V> exact_product(V a, V b) {
   const V product = a * b;
   const double_double<V> x = split(a), y = split(b);
   V error = x.head * y.head - product;
@@ -48,7 +49,7 @@ double_double<V> exact_product(V a, V b) {
 }
 
 template <class V>
-double_double<V> operator+(double_double<V> a, double_double<V> b) {
+QVX_INLINE inline double_double<V> operator+(double_double<V> a, double_double<V> b) {
   double_double<V> heads = exact_sum(a.head, b.head);
   const double_double<V> tails = exact_sum(a.tail, b.tail);
   heads.tail = heads.tail + tails.head;
@@ -58,7 +59,7 @@ double_double<V> operator+(double_double<V> a, double_double<V> b) {
 }
 
 template <class V>
-double_double<V> operator*(double_double<V> a, V b) {
+QVX_INLINE inline double_double<V> operator*(double_double<V> a, V b) {
   const double_double<V> product = exact_product(a.head, b);
   double_double<V> sum = renormalized(double_double<V>{product.head, a.tail * b});
   sum.tail = sum.tail + product.tail;
@@ -83,13 +84,13 @@ struct short_number {
 };
 
 template <class V>
-double_double<V> operator+(short_number<V> a, short_number<V> b) {
+QVX_INLINE inline double_double<V> operator+(short_number<V> a, short_number<V> b) {
   return renormalized(exact_sum(a.value, b.value));
 }
 
 // The same as with a tail of zero.
 template <class V>
-double_double<V> operator+(double_double<V> a, short_number<V> b) {
+QVX_INLINE inline double_double<V> operator+(double_double<V> a, short_number<V> b) {
   double_double<V> sum = exact_sum(a.head, b.value);
   sum.tail = sum.tail + a.tail;
   return renormalized(renormalized(sum));
@@ -97,14 +98,14 @@ double_double<V> operator+(double_double<V> a, short_number<V> b) {
 
 // Complex numbers whose parts are any of these, or simply V.
 template <class A, class B>
-auto add(const A& a, const B& b) {
+QVX_INLINE inline auto add(const A& a, const B& b) {
   if constexpr (is_complex<A>)
     return complex{a.re + b.re, a.im + b.im};
   else
     return a + b;
 }
 template <class A, class B>
-auto multiply(const A& a, const B& b) {
+QVX_INLINE inline auto multiply(const A& a, const B& b) {
   if constexpr (is_complex<A>)
     return complex{a.re * b.re + -(a.im * b.im), a.re * b.im + a.im * b.re};
   else

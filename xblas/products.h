@@ -18,10 +18,12 @@ struct ending {
   bool adds_first = false;  // alpha * (H + T), not alpha * H + alpha * T, with x in two vectors
 };
 
+// Matrix and ending stay where they were made: copying them at once would wait for their stores,
+// which takes as long as a small product.
 template <class T>
 struct problem {
-  rows_of<T> a;
-  ending<T> end;
+  const rows_of<T>& a;
+  const ending<T>& end;
   strided<const T> head, tail;
   bool has_tail;
   strided<T> y;
@@ -85,9 +87,9 @@ void multiply_all(const problem<T>& p) {
   using R = typename Arithmetic::real;
   constexpr int pack = 16 / sizeof(R), most = pack * 8 / row_sums<T, Arithmetic, Band, 1>::parts;
   const auto& a = p.a;
-  const i64 last = Band ? std::min(a.rows, a.columns - a.above) : a.rows;
+  const i64 end = Band ? std::min(a.rows, a.columns - a.above) : a.rows;
   for (i64 row = 0; row < a.rows;) {
-    const i64 together = Band && row < a.below ? 1 : last - row;
+    const i64 together = Band && row < a.below ? 1 : end - row;
     if (together >= most)
       multiply_rows<most, Arithmetic, Band>(p, row), row += most;
     else if (together >= pack)

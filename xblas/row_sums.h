@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <bit>
-#include <cstring>
 
 #include "blas/level2/vectors.h"
 #include "blas/level3/gemm/operand.h"
@@ -126,7 +125,7 @@ class row_sums {
       right.conjugate ^= a.matrix.hermitian;
       if (a.matrix.stored == gemm::shape::upper) std::swap(left, right);
       add_terms(left.sub(row, 0), row, x);
-      add_diagonal(left.sub(row, row), right.sub(row, row), a.matrix.hermitian, x.from(row));
+      add_diagonal(left.sub(row, row), a.matrix.hermitian, x.from(row));
       add_terms(right.sub(row, row + Rows), a.columns - row - Rows, x.from(row + Rows));
     }
   }
@@ -134,27 +133,38 @@ class row_sums {
   sum<R> operator[](int row) const { return get<R>(row); }
 
  private:
+  // Packs are loaded and stored as such. Copied as bytes they are long integers to the compiler,
+  // which may then keep the sums of a loop in memory.
   template <class V>
   QVX_INLINE sum<V> get(int row) const {
     std::array<V, parts> values;
-    for (int p = 0; p < parts; p++) std::memcpy(&values[p], &parts_[p][row], sizeof(V));
+    for (int p = 0; p < parts; p++)
+      if constexpr (lanes<V, R> == 1)
+        values[p] = parts_[p][row];
+      else
+        values[p] = load<R>(&parts_[p][row]);
     return std::bit_cast<sum<V>>(values);
   }
   template <class V>
   QVX_INLINE void set(int row, const sum<V>& s) {
     const auto values = std::bit_cast<std::array<V, parts>>(s);
-    for (int p = 0; p < parts; p++) std::memcpy(&parts_[p][row], &values[p], sizeof(V));
+    for (int p = 0; p < parts; p++)
+      if constexpr (lanes<V, R> == 1)
+        parts_[p][row] = values[p];
+      else
+        store<R>(&parts_[p][row], values[p]);
   }
 
-  // The square on the diagonal of a matrix that is `left` before it and `right` behind it.
-  void add_diagonal(const matrix_view<const T>& left, const matrix_view<const T>& right,
-                    bool hermitian, const strided<const T>& x) {
+  // The square on the diagonal, of which `lower` has the lower triangle.
+  void add_diagonal(const matrix_view<const T>& lower, bool hermitian, const strided<const T>& x) {
     T square[Rows * Rows];
-    for (int j = 0; j < Rows; j++) {
-      for (int i = 0; i < j; i++) square[j * Rows + i] = right(i, j);
-      for (int i = j; i < Rows; i++) square[j * Rows + i] = left(i, j);
-    }
-    const matrix_view<const T> columns{square, 1, Rows};
+    for (int j = 0; j < Rows; j++)
+      for (int i = j; i < Rows; i++) {
+        const T element = *lower.at(i, j);
+        square[i * Rows + j] = hermitian ? conj(element) : element;
+        square[j * Rows + i] = element;
+      }
+    const matrix_view<const T> columns{square, 1, Rows, lower.conjugate};
     if constexpr (is_complex<T>) {
       if (hermitian) {
         // A diagonal element is a real number, whatever imaginary part stands there.
