@@ -124,6 +124,7 @@ std::int32_t compute_short_strided_line(dft_descriptor* d, void* a1, void* a2, v
   const i64 in = all.in_unit * d->input_stride;
   const i64 out = all.out_unit * (one_side ? d->input_stride : d->output_stride);
   R row[fft::longest_real_codelet + 4];
+  row[0] = 0;  // g++ 16 warns, since it can't see that all of it will be filled
 
   // Stored one by one, the reals would keep the codelet waiting, which loads several at once.
   const auto load_row = [&](i64 count, auto place) {
