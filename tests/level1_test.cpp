@@ -87,6 +87,19 @@ TYPED_TEST(Level1Values, Norms) {
   EXPECT_TRUE(std::isnan(nrm2(&n, x.data(), &one)));
 }
 
+// In one piece, the sum of many squares would lose digits.
+TYPED_TEST(Level1Values, NormsOfLongVectors) {
+  using T = TypeParam;
+  using R = real_of<T>;
+  const auto nrm2 = level1<blas::asum<T>>("x" + with_result<T>("nrm2"));
+  const i64 n = 500000;
+  for (const i64 increment : {1, -2}) {
+    strided<T> x(n, increment, 1);
+    for (i64 i = 0; i < n; i++) x[i] = T(R(i < n / 2 ? 0.3 : 0.4));
+    EXPECT_NEAR(nrm2(&n, x.data(), &increment) / 250, 1, 50 * std::numeric_limits<R>::epsilon());
+  }
+}
+
 template <class R>
 class Level1Rotations : public testing::Test {};
 TYPED_TEST_SUITE(Level1Rotations, real_types);

@@ -305,7 +305,16 @@ real_of<T> asum(i64 n, const T* x, i64 incx) {
 
 // The sum of (scale * |x|)^2, in double precision.
 template <class T, class Scale>
-double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
+QVX_INLINE inline double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
+  // In one piece, the sum of many doubles would lose digits. All parts are calls of the same loop:
+  // with two that take turns, vectors come from memory a tenth slower.
+  const auto part = [=](i64 first, i64 end) __attribute__((noinline)) {
+    return sum_of_squares(end - first, x + first * incx, incx, scale);
+  };
+  if (is_double<T> && n > 16000) {
+    const i64 half = n / 16 * 8;
+    return part(0, half) + part(half, n);
+  }
   const auto square = [=](auto v) { return scale(v) * scale(v); };
   const auto sum = [=](i64 n, auto at) {
     const auto term = [=](auto count, i64 i) { return square(load_double(count, at(i))); };
@@ -330,7 +339,7 @@ double sum_of_squares(i64 n, const T* x, i64 incx, Scale scale) {
 
 // The Euclidean norm. Squares of floats fit into a double; those of doubles may need a second pass.
 template <class T>
-real_of<T> nrm2(i64 n, const T* x, i64 incx) {
+QVX_INLINE inline real_of<T> nrm2(i64 n, const T* x, i64 incx) {
   incx = std::abs(incx);
   const double sum = sum_of_squares(n, x, incx, [](auto v) { return v; });
   if (!is_double<T> || (sum > 1e-290 && sum < 1e300)) return real_of<T>(std::sqrt(sum));
