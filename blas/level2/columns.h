@@ -197,17 +197,20 @@ QVX_INLINE inline void add_columns(i64 rows, const columns<N, contiguous<const T
 template <int N, class T, class Source>
 QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T>>& a, Source x,
                                    dot_sum<T> (&sums)[N]) {
-  // One pack of real numbers at a time would be a loop so short that its speed depends on its place
-  // in the code.
   sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
-    for_rows<is_complex<T> ? 1 : 2>(a, begin, end, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
+    const auto add_rows = [&]<int Packs, int Count>(i64 first) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
         const i64 i = first + p * Count;
         const multiplicand<T> value(x.template load<Count>(i));
         unroll<N>([&](auto c)
                       QVX_INLINE { sums[c].add(a.column[c].template load<Count>(i), value); });
       });
-    });
+    };
+    // Eight long columns from memory take up to a third less time one pack at a time.
+    if constexpr (N == 8)
+      if (a.next != 0 && end - begin > 100) return for_rows<1>(a, begin, end, add_rows);
+    // Otherwise that would be a loop so short that its speed depends on its place in the code.
+    for_rows<is_complex<T> ? 1 : 2>(a, begin, end, add_rows);
   });
 }
 
