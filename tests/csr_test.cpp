@@ -174,8 +174,8 @@ TYPED_TEST(Csr, SolvesOfManyUndoProducts) {
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "smout_par", test), is_complex<T> ? 36 : 18);
 }
 
-// A right-hand side's solution is the same, to the last bit, alone and among others, also if the
-// rows lie a page apart.
+// A right-hand side's solution is the same, to the last bit, alone and among others, also if rows
+// or columns lie a page apart.
 TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
@@ -194,13 +194,14 @@ TYPED_TEST(Csr, SolvesDontDependOnNeighbours) {
                                                    b.data(), &ld, &none);
     };
     auto together = w.by_rows() ? random_matrix<T>(sides, n) : random_matrix<T>(n, sides);
-    auto alone = with_gaps(together, 4096 / sizeof(T));
+    auto alone = with_gaps(together, 4096 / sizeof(T)), apart = alone;
     // 46 and 45 leave blocks of two and of one column.
-    solve(1, 46, together);
-    solve(47, sides, together);
+    for (auto* b : {&together, &apart}) solve(1, 46, *b), solve(47, sides, *b);
     for (I j = 1; j <= sides; j++) solve(j, j, alone);
-    alone = with_gaps(alone, together.ld);
-    EXPECT_EQ(std::memcmp(together.data(), alone.data(), alone.cells.size() * sizeof(T)), 0);
+    for (const auto& b : {alone, apart})
+      EXPECT_EQ(std::memcmp(together.data(), with_gaps(b, together.ld).data(),
+                            together.cells.size() * sizeof(T)),
+                0);
   };
   for_each_kernel<TypeParam>("csr", "smout_par", test);
 }

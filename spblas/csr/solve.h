@@ -190,6 +190,10 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
   if constexpr (RowsContiguous)
     if (count > Size || (count > 4 && !std::has_single_bit(std::uint64_t(count))))
       return solve_columns<t, Size, false>(a, rows, unit, conjugate, count, b.from(first));
+  // More columns than the first cache has places for would push each other out of it.
+  if constexpr (!RowsContiguous && Size > 8)
+    if (cached_at(b.ld * i64(sizeof(T))) < Size)
+      return solve<t, Size / 2>(a, rows, unit, conjugate, first, end, b);
   in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, i64 column) {
     solve_columns<t, Columns, true>(a, rows, unit, conjugate, Columns, b.from(first + column));
   });
