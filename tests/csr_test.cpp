@@ -122,22 +122,39 @@ TYPED_TEST(Csr, WholeProductsMatchDenseOnes) {
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "mvout_seq", test), is_complex<T> ? 22 : 12);
 }
 
+// A narrow band: nearly every row waits for the one solved before.
+template <class T>
+std::vector<stored_entry<T>> band_entries(const word& w, int n) {
+  std::mt19937 random(5);
+  std::vector<stored_entry<T>> entries;
+  for (int r = 0; r < n; r++)
+    for (int c = std::max(r - 3, 0); c <= std::min(r + 3, n - 1); c++)
+      if (c == r ? !w.unit() || r % 2 : std::abs(c - r) == 1 ? r % 8 != 5 : random() % 2)
+        entries.push_back({r, c,
+                           !w.counts(r, c) ? nan_value<T>()
+                           : c == r        ? exact_divisor<T>(random)
+                                           : random_value<T>(random, true)});
+  return entries;
+}
+
 TYPED_TEST(Csr, SolvesUndoProducts) {
   using T = typename TypeParam::T;
   using I = typename TypeParam::I;
-  const I n = 23, none = 0;
+  const I n = 40, none = 0;
   const T alpha = some_scalar<T>();
 
   const auto test = [&](const word& w, const std::string& name) {
-    const auto entries = triangular_entries<T>(w, n);
-    const csr_arrays<T, I> a(n, entries, w.base());
-    const auto x = random_values<T>(n, 8, true);
-    guarded<T> y(meaning_of(w, n, n, entries) * x);
-    for (const I* rows : {&none, &n})
-      entry<signature::csr::svout_seq<T, I>>(name)(rows, &alpha, a.values.data(), a.columns.data(),
-                                                   a.begin.data(), a.end.data(), y.data());
-    const T scale = w.kind() == 'd' ? alpha : T(1);
-    for (I i = 0; i < n; i++) ASSERT_EQ(y[i], scale * x[std::size_t(i)]) << "row " << i;
+    for (const auto& entries : {triangular_entries<T>(w, n), band_entries<T>(w, n)}) {
+      const csr_arrays<T, I> a(n, entries, w.base());
+      const auto x = random_values<T>(n, 8, true);
+      guarded<T> y(meaning_of(w, n, n, entries) * x);
+      for (const I* rows : {&none, &n})
+        entry<signature::csr::svout_seq<T, I>>(name)(rows, &alpha, a.values.data(),
+                                                     a.columns.data(), a.begin.data(), a.end.data(),
+                                                     y.data());
+      const T scale = w.kind() == 'd' ? alpha : T(1);
+      for (I i = 0; i < n; i++) ASSERT_EQ(y[i], scale * x[std::size_t(i)]) << "row " << i;
+    }
   };
   EXPECT_EQ(for_each_kernel<TypeParam>("csr", "svout_seq", test), is_complex<T> ? 36 : 18);
 }

@@ -2,6 +2,7 @@
 // matrix.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 
 #include "common/pivot.h"
@@ -23,6 +24,29 @@ i64 find_diagonal(csr_rows<T, I> a, i64 row) {
   return k;
 }
 
+// Whether most rows wait for the one solved just before, as on grids and in narrow bands. A few
+// rows tell. While more than a few entries are summed, the row before gets ready.
+template <triangle t, class T, class I>
+bool is_chained(const csr_rows<T, I>& a, i64 rows, bool unit) {
+  // An upper solve knows its nearest entry beforehand, and looks at no cost.
+  if constexpr (!t.lower && !t.transposed) return true;
+  // Odd, so that it meets both of two kinds that take turns. Small triangles aren't asked.
+  const i64 step = std::max(rows / 8, i64(64)) | 1;
+  int waiting = 0, others = 0;
+  for (i64 row = a.base + step / 2; row < a.base + rows; row += step) {
+    i64 entries = 0;
+    bool has_neighbour = false;
+    for (i64 k = a.begin(row); k < a.end(row); k++) {
+      const i64 distance = t.lower ? row - a.columns[k] : a.columns[k] - row;
+      if (t.lower && distance <= 0) break;  // what stands behind may be another triangle
+      entries += distance > 0;
+      has_neighbour |= distance == 1;
+    }
+    (has_neighbour && entries <= (unit ? 4 : 8) ? waiting : others)++;
+  }
+  return waiting > 3 * others;
+}
+
 // The row of A that is at work, and what it leaves to the next.
 template <class T, class I>
 struct working_row {
@@ -30,9 +54,9 @@ struct working_row {
   bool unit, conjugate;
   i64 row = 0, begin = 0, end = 0;
   pivot<T> divisor{T(1)};
-  // Few columns keep the row solved before. It is needed last and at once, sooner than memory could
-  // give it back. Where many columns are at work, the wait doesn't show.
-  i64 solved = a.base - 1;
+  // The row of X that was written last, if it is kept. The next one needs it at once, sooner than
+  // memory could give it back.
+  i64 latest_row = a.base - 1;
   pack<T> latest[2] = {};
 
   void move_to(i64 next) { row = next, begin = a.begin(next), end = a.end(next); }
@@ -48,16 +72,19 @@ struct working_row {
 
 // A row of X for a few right-hand sides, in registers, and the four ways to solve for it. In a row
 // of A, entries left of the diagonal stand before it, and those right of it behind. The one nearest
-// to the diagonal takes its place if it isn't stored.
-template <int Columns, bool Few, bool RowsContiguous, class T, class I>
+// to the diagonal takes its place if it isn't stored. `Keeps` tells whether the row of X that is
+// written last stays in registers for the next one.
+template <triangle t, int Columns, bool Keeps, bool RowsContiguous, class T, class I>
 class solving {
  public:
   // The first of several blocks of columns sets the divisor for all.
   QVX_INLINE solving(working_row<T, I>& at, dense_matrix<T, RowsContiguous> b, bool sets_divisor)
       : at_(at), b_(b), sets_divisor_(sets_divisor) {
+    if (Keeps && t.transposed && at.latest_row == at.row)
+      each([&](auto i) QVX_INLINE { x_.values[i] = at.latest[i]; });
     // A single one, loaded as a float, would go into the register of the last row's quotient and
     // wait for it.
-    if constexpr (Columns == 1 && sizeof(T) == 4)
+    else if constexpr (Columns == 1 && sizeof(T) == 4)
       x_.values[0] = pack<T>(_mm_loadu_si32(b.at(at.row, 0)));
     else
       x_.load(b, at.row);
@@ -65,36 +92,55 @@ class solving {
 
   QVX_INLINE void lower() {
     i64 k = at_.begin;
-    const auto subtract_next = [&]() QVX_INLINE {
-      if (k >= at_.end || at_.a.columns[k] >= at_.row) return false;
-      // In a single column the test would take more time than it saves.
-      Columns == 1 ? subtract(k) : subtract_near(k);
-      k++;
-      return true;
-    };
-    // Two to a turn, so that the speed doesn't depend on the loop's place in the cache's lines.
-    while (subtract_next() && subtract_next()) continue;
+    if constexpr (Keeps && Columns == 1) {
+      // One column has no time to look at each entry, only at the last.
+      if (k < at_.end && at_.a.columns[k] < at_.row) {
+        while (++k < at_.end && at_.a.columns[k] < at_.row) subtract(k - 1);
+        subtract_nearest(k - 1);
+      }
+    } else {
+      const auto subtract_next = [&]() QVX_INLINE {
+        if (k >= at_.end || at_.a.columns[k] >= at_.row) return false;
+        subtract_nearest(k);
+        k++;
+        return true;
+      };
+      // Two to a turn, so that the speed doesn't depend on the loop's place in the cache's lines.
+      while (subtract_next() && subtract_next()) continue;
+    }
     finish(k);
   }
   QVX_INLINE void upper() {
-    const i64 diagonal = find_diagonal(at_.a, at_.row), last = diagonal + !at_.uses(diagonal);
+    const i64 diagonal = find_diagonal(at_.a, at_.row), nearest = diagonal + !at_.uses(diagonal);
     i64 k = at_.end - 1;
-    for (; k > last; k--) subtract(k);
-    if (k == last) subtract_near(k);
+    for (; k > nearest; k--) subtract(k);
+    if (k == nearest) subtract_nearest(k);
     finish(diagonal);
   }
   QVX_INLINE void lower_transposed() {
     i64 diagonal = at_.end - 1;
     while (diagonal >= at_.begin && at_.a.columns[diagonal] > at_.row) diagonal--;
     finish(diagonal);
+    const i64 nearest = diagonal - !at_.uses(diagonal);
+    // The nearest entry leaves what will be the next row. It comes last if that is kept, else
+    // first, so that memory has time to give it back.
+    if constexpr (Keeps) {
+      for (i64 k = at_.begin; k <= nearest; k++) subtract_from(k);
+    } else {
 #pragma GCC unroll 4  // as in mirror.h
-    for (i64 k = diagonal - !at_.uses(diagonal); k >= at_.begin; k--) subtract_from(k);
+      for (i64 k = nearest; k >= at_.begin; k--) subtract_from(k);
+    }
   }
   QVX_INLINE void upper_transposed() {
     const i64 diagonal = find_diagonal(at_.a, at_.row);
     finish(diagonal);
+    const i64 nearest = diagonal + !at_.uses(diagonal);
+    if constexpr (Keeps) {
+      for (i64 k = at_.end - 1; k >= nearest; k--) subtract_from(k);
+    } else {
 #pragma GCC unroll 4
-    for (i64 k = diagonal + !at_.uses(diagonal); k < at_.end; k++) subtract_from(k);
+      for (i64 k = nearest; k < at_.end; k++) subtract_from(k);
+    }
   }
 
  private:
@@ -123,18 +169,18 @@ class solving {
     other.load(b_, at_.a.columns[k]);
     each([&](auto i) QVX_INLINE { x_.values[i] -= v * other.values[i]; });
   }
-  // The same where the column may be that of the row solved before.
-  QVX_INLINE void subtract_near(i64 k) {
-    if (!Few || at_.a.columns[k] != at_.solved) return subtract(k);
+  // The same for the entry beside the diagonal, if there is one.
+  QVX_INLINE void subtract_nearest(i64 k) {
+    if (!Keeps || at_.a.columns[k] != at_.latest_row) return subtract(k);
     const auto v = entry(k);
     each([&](auto i) QVX_INLINE { x_.values[i] -= v * at_.latest[i]; });
   }
-  QVX_INLINE void subtract_from(i64 k) const {
+  QVX_INLINE void subtract_from(i64 k) {
     const auto v = entry(k);
     row_tile<Columns, T> other;
     other.load(b_, at_.a.columns[k]);
     each([&](auto i) QVX_INLINE { other.values[i] -= v * x_.values[i]; });
-    other.store(b_, at_.a.columns[k]);
+    write(other, at_.a.columns[k]);
   }
   QVX_INLINE void finish(i64 diagonal) {
     if (!at_.unit) {
@@ -142,8 +188,14 @@ class solving {
       each([&](auto i)
                QVX_INLINE { x_.values[i] = at_.divisor.divide(x_.values[i], packs::size); });
     }
-    x_.store(b_, at_.row);
-    if constexpr (Few) each([&](auto i) QVX_INLINE { at_.latest[i] = x_.values[i]; });
+    write(x_, at_.row);
+  }
+  QVX_INLINE void write(const row_tile<Columns, T>& x, i64 row) {
+    x.store(b_, row);
+    if constexpr (Keeps) {
+      at_.latest_row = row;
+      each([&](auto i) QVX_INLINE { at_.latest[i] = x.values[i]; });
+    }
   }
 
   working_row<T, I>& at_;
@@ -156,17 +208,17 @@ class solving {
 
 // op(A)*X = B for `count` columns: a single block of `Size`, or blocks of up to `Size` that each
 // row goes through before the next one. The loop has its own copy of `a`, which stays in registers.
-template <triangle t, int Size, bool SingleBlock, bool RowsContiguous, class T, class I>
+template <triangle t, int Size, bool SingleBlock, bool Keeps, bool RowsContiguous, class T, class I>
 void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 count,
                    dense_matrix<T, RowsContiguous> b) {
-  constexpr bool forwards = t.lower != t.transposed, few = SingleBlock && Size <= 2 * width<T>;
+  constexpr bool forwards = t.lower != t.transposed;
   working_row<T, I> at{a, unit, conjugate};
   for (i64 i = 0; i < rows; i++) {
     at.move_to(at.a.base + (forwards ? i : rows - 1 - i));
     const auto solve_block = [&]<int Columns>(constant<Columns>, i64 column) QVX_INLINE {
       // Memory is fast in one direction: from the last row on, the last columns come first.
       const auto block = b.from(SingleBlock || forwards ? column : count - Columns - column);
-      solving<Columns, few, RowsContiguous, T, I> x(at, block, SingleBlock || column == 0);
+      solving<t, Columns, Keeps, RowsContiguous, T, I> x(at, block, SingleBlock || column == 0);
       if constexpr (t.transposed)
         t.lower ? x.lower_transposed() : x.upper_transposed();
       else
@@ -176,7 +228,6 @@ void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate,
       solve_block(constant<Size>{}, 0);
     else
       in_blocks<Size>(count, solve_block);
-    at.solved = at.row;
   }
 }
 
@@ -189,13 +240,19 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
   // so if columns are contiguous, because then a row lies all over the memory.
   if constexpr (RowsContiguous)
     if (count > Size || (count > 4 && !std::has_single_bit(std::uint64_t(count))))
-      return solve_columns<t, Size, false>(a, rows, unit, conjugate, count, b.from(first));
+      return solve_columns<t, Size, false, false>(a, rows, unit, conjugate, count, b.from(first));
   // More columns than the first cache has places for would push each other out of it.
   if constexpr (!RowsContiguous && Size > 8)
     if (cached_at(b.ld * i64(sizeof(T))) < Size)
       return solve<t, Size / 2>(a, rows, unit, conjugate, first, end, b);
   in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, i64 column) {
-    solve_columns<t, Columns, true>(a, rows, unit, conjugate, Columns, b.from(first + column));
+    const auto block = b.from(first + column);
+    if constexpr (Columns == 1)
+      if (is_chained<t>(a, rows, unit))
+        return solve_columns<t, 1, true, true>(a, rows, unit, conjugate, 1, block);
+    // Where many columns are at work, the wait for the row before doesn't show.
+    constexpr bool few = !t.transposed && Columns > 1 && Columns <= 2 * width<T>;
+    solve_columns<t, Columns, true, few>(a, rows, unit, conjugate, Columns, block);
   });
 }
 
