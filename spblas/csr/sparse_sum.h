@@ -6,6 +6,9 @@
 namespace qvx::spblas::csr {
 
 // C := A + beta*B, row by row. Both operands' rows should have ascending columns; so has C then.
+//
+// Many operands have nearly all columns in common, so these have a branch, and the processor runs
+// ahead. Which of two others comes first it can't foresee, so their order has none.
 template <class T, class I>
 struct sum_of_rows {
   compressed<T, I> a, b;
@@ -17,8 +20,10 @@ struct sum_of_rows {
     const i64 all = std::max<i64>(a_end - i, 0) + std::max<i64>(b_end - j, 0);
     while (i < a_end && j < b_end) {
       const I of_a = a.indices[i], of_b = b.indices[j];
-      both += of_a == of_b;
-      i += of_a <= of_b, j += of_b <= of_a;
+      if (of_a == of_b)
+        both++, i++, j++;
+      else
+        i += of_a < of_b, j += of_b < of_a;
     }
     return I(all - both);
   }
@@ -28,13 +33,20 @@ struct sum_of_rows {
   i64 write(I row, T beta, compressed<T, I> c, i64 to, i64 capacity) const {
     i64 i = a.begin(row), j = b.begin(row);
     const i64 a_end = a.begin(row + 1), b_end = b.begin(row + 1);
+    const factor<T> by_beta(beta);
     while (i < a_end && j < b_end) {
       if (to >= capacity) return -1;
       const I of_a = a.indices[i], of_b = b.indices[j];
-      const T scaled = beta * b.values[j];
-      c.indices[to] = std::min(of_a, of_b);
-      c.values[to++] = of_a < of_b ? a.values[i] : of_b < of_a ? scaled : scaled + a.values[i];
-      i += of_a <= of_b, j += of_b <= of_a;
+      const pack<T> value = load<1>(a.values + i), scaled = by_beta * load<1>(b.values + j);
+      if (of_a == of_b) {
+        c.indices[to] = of_a, store<1>(c.values + to++, scaled + value);
+        i++, j++;
+      } else {
+        const bool a_first = of_a < of_b;
+        const pack<T> values[] = {scaled, value};
+        i += a_first, j += !a_first;
+        c.indices[to] = std::min(of_a, of_b), store<1>(c.values + to++, values[a_first]);
+      }
     }
     const i64 left = i < a_end ? a_end - i : j < b_end ? b_end - j : 0;
     if (left > 0 && to + left > capacity) return -1;
