@@ -14,9 +14,19 @@ void transpose(std::type_identity_t<compressed<const T, const I>> from, I from_l
       if (index < to_lines) visit(index, line, k);
     });
   };
-  count_lines(to, to_lines, each_entry);
+  // Without lines there may be no pointers.
+  const i64 begin = from_lines > 0 ? from.begin(0) : 0;
+  const i64 end = from_lines > 0 ? from.begin(from_lines) : 0;
+  // One loop counts all entries, since the processor can't foresee where short lines end.
+  count_lines(to, to_lines, [=](auto&& visit) {
+#pragma GCC unroll 4
+    for (i64 k = begin; k < end; k++) {
+      const I index = I(from.indices[k] - from.base);
+      if (index < to_lines) visit(index, I(0), k);
+    }
+  });
   place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry,
-                from_lines > 0 ? from.indices + from.begin(0) : nullptr);
+                from.indices + begin);
 }
 
 // job: [0] 0 = to CSC; [1], [2] bases of CSR and CSC; [5] 0 = without values.
