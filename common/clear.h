@@ -21,10 +21,11 @@ void clear(T* x, i64 count) {
 // For arrays that may be short: there the call alone would cost more than the stores.
 template <class T>
 void clear_short(T* x, i64 count) {
-  if (count * i64(sizeof(T)) <= 512)
-    std::fill_n(x, count, T(0));
-  else
-    clear(x, count);
+  if (count > 16) return clear(x, count);
+  for (i64 i = 0; i < count; i++) {
+    x[i] = T(0);
+    asm volatile("");  // or the compiler takes the instruction for long fills, slow to start
+  }
 }
 
 }  // namespace qvx
