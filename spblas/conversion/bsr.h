@@ -30,7 +30,8 @@ template <bool Adds = false, class T, class I>
   if (bsr.ld / size < size) return 2;  // the square may leave the range
   std::fill_n(latest.get(), block_columns, I(0));
 
-  // (j + 1) * inverse / 2^64 is the block column of j, several times faster than by a division.
+  // (j + 1) * inverse / 2^64 is the block column of j, several times faster than by a division. For
+  // unsigned numbers it takes a single multiplication.
   const std::uint64_t inverse = ~std::uint64_t(0) / std::uint64_t(size);
   I blocks = 0;
   if (what != wanted::count) bsr.pointers[0] = bsr.base;
@@ -40,7 +41,7 @@ template <bool Adds = false, class T, class I>
       const i64 row = (i - top) * bsr.down() - bsr.ld;  // blocks count from 1 here
       for (i64 k = csr.begin(i), end = csr.begin(i + 1); k < end; k++) {
         const i64 j = csr.indices[k] - csr.base;
-        const auto column = i64((unsigned __int128)(j + 1) * inverse >> 64);
+        const auto column = i64((unsigned __int128)std::uint64_t(j + 1) * inverse >> 64);
         I& block = latest[column];
         if (block <= before) {
           if (what != wanted::count) bsr.indices[blocks] = I(column + bsr.base);
