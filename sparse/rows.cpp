@@ -1,4 +1,6 @@
 // Single rows of products and sums of sparse matrices.
+#include <algorithm>
+
 #include "common/clear.h"
 #include "common/each_pack.h"
 #include "sparse/names.h"
@@ -57,10 +59,10 @@ void csrmultcsr_notr_row(I* position_map, I row_index, const void*, const void*,
 }
 
 // What becomes of an entry of A or B in alpha*A + B.
-template <class T>
+template <class T, class Size>
 struct entry_sum {
   factor<T> alpha;
-  i64 size;
+  Size size;
 
   void set_scaled(const T* a, T* c) const {
     each_pack<T>(size, [=, this](auto count, i64 t)
@@ -77,34 +79,43 @@ struct entry_sum {
   }
 };
 
+// Calls body(sum). The compiler knows the size of single values, which are the entries of CSR.
+template <class T, class Body>
+QVX_INLINE inline void with_entry_sum(T alpha, i64 size, Body body) {
+  if (size == 1)
+    body(entry_sum<T, constant<1>>{factor<T>(alpha), {}});
+  else
+    body(entry_sum<T, i64>{factor<T>(alpha), size});
+}
+
 // A row of alpha*A + B where the rows of both are sorted; that of C is, too.
 template <class T, class I>
 void add_ker1(I entry_size, I, I a_base, I b_base, const I* a_row_ptr, const I* a_cols,
               const T* a_values, const I* b_row_ptr, const I* b_cols, const T* b_values,
               const void*, I* c_cols, T* c_values, T alpha) {
-  const entry_sum<T> sum{factor<T>(alpha), entry_size};
-  const I *const a_end = a_cols + (a_row_ptr[1] - a_row_ptr[0]), *const b_end =
-                                                                     b_cols +
-                                                                     (b_row_ptr[1] - b_row_ptr[0]);
-  while (a_cols < a_end || b_cols < b_end) {
-    const bool only_a = b_cols >= b_end || (a_cols < a_end && *a_cols - a_base < *b_cols - b_base);
-    const bool only_b = !only_a && (a_cols >= a_end || *b_cols - b_base < *a_cols - a_base);
-    if (only_b) {
-      *c_cols = *b_cols - b_base;
-      sum.set(b_values, c_values);
-    } else {
-      *c_cols = *a_cols++ - a_base;
+  with_entry_sum(alpha, entry_size, [=](auto sum) mutable {
+    const I* const a_end = a_cols + (a_row_ptr[1] - a_row_ptr[0]);
+    const I* const b_end = b_cols + (b_row_ptr[1] - b_row_ptr[0]);
+    for (; a_cols < a_end && b_cols < b_end; c_values += sum.size) {
+      const I of_a = *a_cols - a_base, of_b = *b_cols - b_base;
+      *c_cols++ = std::min(of_a, of_b);
+      if (of_a > of_b)
+        sum.set(b_values, c_values);
+      else
+        sum.set_scaled(a_values, c_values);
+      if (of_a == of_b) sum.add(b_values, c_values);
+      if (of_a <= of_b) a_cols++, a_values += sum.size;
+      if (of_b <= of_a) b_cols++, b_values += sum.size;
+    }
+    for (; a_cols < a_end; a_values += sum.size, c_values += sum.size) {
+      *c_cols++ = *a_cols++ - a_base;
       sum.set_scaled(a_values, c_values);
-      a_values += entry_size;
-      if (!only_a) sum.add(b_values, c_values);
     }
-    if (!only_a) {
-      b_cols++;
-      b_values += entry_size;
+    for (; b_cols < b_end; b_values += sum.size, c_values += sum.size) {
+      *c_cols++ = *b_cols++ - b_base;
+      sum.set(b_values, c_values);
     }
-    c_cols++;
-    c_values += entry_size;
-  }
+  });
 }
 
 // The same for rows in any order: first the entries of A, then those of B in other columns. The map
@@ -113,26 +124,27 @@ template <class T, class I>
 void add_ker2(I entry_size, const void*, I a_base, I b_base, I* position_map, const I* a_row_ptr,
               const I* a_cols, const T* a_values, const I* b_row_ptr, const I* b_cols,
               const T* b_values, const I* c_row_start, I* c_cols, T* c_values, T alpha) {
-  const entry_sum<T> sum{factor<T>(alpha), entry_size};
-  const i64 size = entry_size;
-  I position = *c_row_start;
-  for (i64 k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++) {
-    const I column = a_cols[k] - a_base;
-    *c_cols++ = column;
-    sum.set_scaled(a_values + k * size, c_values + position * size);
-    position_map[column] = ++position;
-  }
-  for (i64 k = b_row_ptr[0] - b_base; k < b_row_ptr[1] - b_base; k++) {
-    const I column = b_cols[k] - b_base;
-    if (const I found = position_map[column]) {
-      sum.add(b_values + k * size, c_values + (found - 1) * size);
-    } else {
+  with_entry_sum(alpha, entry_size, [=](auto sum) mutable {
+    const i64 size = sum.size;
+    I position = *c_row_start;
+    for (i64 k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++) {
+      const I column = a_cols[k] - a_base;
       *c_cols++ = column;
-      sum.set(b_values + k * size, c_values + position++ * size);
+      sum.set_scaled(a_values + k * size, c_values + position * size);
+      position_map[column] = ++position;
     }
-  }
-  for (i64 k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++)
-    position_map[a_cols[k] - a_base] = 0;
+    for (i64 k = b_row_ptr[0] - b_base; k < b_row_ptr[1] - b_base; k++) {
+      const I column = b_cols[k] - b_base;
+      if (const I found = position_map[column]) {
+        sum.add(b_values + k * size, c_values + (found - 1) * size);
+      } else {
+        *c_cols++ = column;
+        sum.set(b_values + k * size, c_values + position++ * size);
+      }
+    }
+    for (i64 k = a_row_ptr[0] - a_base; k < a_row_ptr[1] - a_base; k++)
+      position_map[a_cols[k] - a_base] = 0;
+  });
 }
 
 }  // namespace
