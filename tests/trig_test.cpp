@@ -43,12 +43,30 @@ TYPED_TEST(Trig, transforms_have_their_formulas) {
           most = std::max(most, std::fabs(value));
           error = worse(error, std::fabs(value - f[k]));
         }
-        // The last two types don't lose anything, the others add up or divide by small sines.
-        const double lost = type < trig::dct4 ? 4 + double(n) / 4 : 8;
+        // The first two types add up, the others don't lose anything.
+        const double lost = type < trig::dct3 ? 4 + double(n) / 4 : 8;
         EXPECT_LE(error, most * lost * std::numeric_limits<R>::epsilon());
         // The unscaled DST-III works from the first element on, as if f began one earlier.
         line.t.raw = !forward && type != trig::dst3;
       }
+    }
+}
+
+// What a division by small sines or a long sum loses grows with the length.
+TYPED_TEST(Trig, long_lines_come_back_with_all_digits) {
+  using R = TypeParam;
+  for (const i64 n : {30000, 30001})
+    for (i64 type = trig::dct3; type <= trig::dst4; type++) {
+      const auto data = data_for<R>(n, type);
+      auto f = data;
+      trig_line<R> line(n, type);
+      ASSERT_EQ(line.commit(f.data()), 0);
+      ASSERT_EQ(line.forward(f.data()), 0);
+      ASSERT_EQ(line.backward(f.data()), 0);
+      double error = 0;
+      for (std::size_t k = 0; k < f.size(); k++)
+        error = worse(error, std::fabs(double(f[k]) - double(data[k])));
+      EXPECT_LE(error, 20 * std::numeric_limits<R>::epsilon()) << "n " << n << " type " << type;
     }
 }
 

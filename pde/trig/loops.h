@@ -108,9 +108,9 @@ QVX_INLINE inline void put_pairs_back(R* last, V first, V second) {
   }
 }
 
-template <bool Up, int Bytes, class P>
+template <int Bytes, class P>
 QVX_INLINE inline P shifted(P v) {
-  return P(Up ? _mm_slli_si128(__m128i(v), Bytes) : _mm_srli_si128(__m128i(v), Bytes));
+  return P(_mm_slli_si128(__m128i(v), Bytes));
 }
 // Each element a place later: the waiting one comes first, and the last one waits.
 template <class V, class R>
@@ -118,27 +118,27 @@ QVX_INLINE inline V delayed(V v, R& waiting) {
   if constexpr (std::is_same_v<V, R>) {
     return std::exchange(waiting, v);
   } else {
-    V result = shifted<true, sizeof(R)>(v);
+    V result = shifted<sizeof(R)>(v);
     result[0] = waiting;
     waiting = v[width<R> - 1];
     return result;
   }
 }
 
-// Sums of the elements up to each one, or from each one on.
+// Sums of the elements up to each one.
 template <class V, class R>
 struct partial_sums {
   V before, after;
   R total;
 };
-template <bool Up, class R, class V>
+template <class R, class V>
 QVX_INLINE inline partial_sums<V, R> add_up(V v) {
   if constexpr (std::is_same_v<V, R>) {
     return {0, v, v};
   } else {
-    v += shifted<Up, sizeof(R)>(v);
-    if constexpr (width<R> == 4) v += shifted<Up, 8>(v);
-    return {shifted<Up, sizeof(R)>(v), v, v[Up ? width<R> - 1 : 0]};
+    v += shifted<sizeof(R)>(v);
+    if constexpr (width<R> == 4) v += shifted<8>(v);
+    return {shifted<sizeof(R)>(v), v, v[width<R> - 1]};
   }
 }
 

@@ -6,6 +6,7 @@
 //   rotations: cos(k t), sin(k t) for k = 1, 2, ...
 //   halves:    sin((k + 1/2) t) for k = 0, 1, ...
 //   quarters:  sin((k + 1/2) t / 2) for k = 0, 1, ...
+// The factors even and odd are for the elements at even and at odd places.
 #pragma once
 
 #include <numbers>
@@ -24,51 +25,24 @@ inline i64 spectrum_count(i64 n) {
   return (n - 1) / 2;
 }
 
-// Factors of the elements at even and at odd places.
-template <class R>
-class alternating {
- public:
-  alternating(R even, R odd) {
-    for (int i = 0; i < width<R>; i += 2) {
-      from_even_[i] = from_odd_[i + 1] = even;
-      from_even_[i + 1] = from_odd_[i] = odd;
-    }
-  }
-  // For the elements from a place on, in either direction.
-  template <class V>
-  QVX_INLINE V at(i64 place) const {
-    if constexpr (std::is_same_v<V, R>)
-      return place % 2 ? from_odd_[0] : from_even_[0];
-    else
-      return place % 2 ? from_odd_ : from_even_;
-  }
-
- private:
-  pack<R> from_even_, from_odd_;
-};
-
 // Spectra whose one part becomes a result at once and whose other part has to be added up. The
 // results lie in turn; for odd n each sum comes before the value of its pair. Gives the whole sum.
-template <bool Up, class R, class Split>
+template <class R, class Split>
 QVX_INLINE inline R spread(R* x, i64 n, R sum, Split&& split) {
   R* const spectrum = spectrum_pairs(x, n);
   const bool sum_first = n % 2;
-  const auto body = [&](auto v, i64 k) QVX_INLINE {
+  upwards<R>(spectrum_count(n), [&](auto v, i64 k) QVX_INLINE {
     using V = decltype(v);
     const auto y = take_pairs<V>(spectrum + 2 * k);
-    const auto [value, term] = split(y.first, y.second, k);
-    const auto sums = add_up<Up, R>(term);
-    const V result = sum + (sum_first == Up ? sums.before : sums.after);
+    const auto [value, term] = split(y.first, y.second);
+    const auto sums = add_up<R>(term);
+    const V result = sum + (sum_first ? sums.before : sums.after);
     sum += sums.total;
     if (sum_first)
       put_pairs(spectrum + 2 * k, result, value);
     else
       put_pairs(spectrum + 2 * k, value, result);
-  };
-  if constexpr (Up)
-    upwards<R>(spectrum_count(n), body);
-  else
-    downwards<R>(spectrum_count(n), body);
+  });
   return sum;
 }
 
@@ -90,7 +64,7 @@ void after_dst1(R* x, i64 n) {
   const R first = x[0] / 2;
   x[0] = 0;
   if (n % 2 == 0) x[1] = first;
-  spread<true>(x, n, first, [](auto re, auto im, i64) QVX_INLINE { return pairs{-im, re}; });
+  spread(x, n, first, [](auto re, auto im) QVX_INLINE { return pairs{-im, re}; });
 }
 
 // DCT-I of x(0) to x(n): x(k) = x(0) + (-1)^k x(n) + 2 sum x(j) cos(pi j k / n). Gives x(1), which
@@ -118,73 +92,67 @@ template <class R>
 void after_dct1(R* x, i64 n, R first) {
   const R middle = x[1];
   if (n % 2 == 0) x[1] = first;
-  const R last = spread<true>(x, n, first, [](auto re, auto im, i64) QVX_INLINE {
-    return pairs{re, -im};
-  });
+  const R last = spread(x, n, first, [](auto re, auto im) QVX_INLINE { return pairs{re, -im}; });
   x[n] = n % 2 ? last : middle;
 }
 
-// DCT-II of x(0) to x(n-1): x(j) = 2 sum x(k) cos(pi j (2k+1) / 2n).
+// A DCT-II ends with this and a DCT-III begins with it: the sum and the difference of x(k) and
+// x(n-k) are turned by k t / 2. For even n, x(n/2) is its own opposite and written twice.
 template <class R>
-void before_dct2(R* x, i64 n, const R* halves, const alternating<R>& scale) {
-  upwards<R>(n / 2, [&](auto v, i64 k) QVX_INLINE {
+void turn_opposites(R* x, i64 n, const R* rotations, const R* halves) {
+  const auto turn = [](auto& a, auto& b, auto cosine, auto sine) QVX_INLINE {
+    const auto sum = a + b, difference = a - b;
+    a = cosine * sum - sine * difference;
+    b = sine * sum + cosine * difference;
+  };
+  const i64 count = n / 2;
+  // cos((k + 1/2) t) = sin((n/2 - k - 1/2) t)
+  const auto cosine_of_half = [=](auto v, i64 k) QVX_INLINE {
     using V = decltype(v);
-    R *low = x + k, *high = x + n - 1 - k;
-    const V a = take<V>(low) * scale.template at<V>(k);
-    const V b = take_back<V>(high) * scale.template at<V>(n - 1 - k);
-    const V even = a + b, odd = take<V>(halves + k) * (a - b) * 2;
-    put(low, even + odd), put_back(high, even - odd);
+    const i64 rest = count - 1 - k;
+    return n % 2 ? take_pairs_back<V>(rotations + 2 * rest).second : take_back<V>(halves + rest);
+  };
+  upwards<R>(count / 2, [&](auto v, i64 k) QVX_INLINE {
+    using V = decltype(v);
+    R *low = x + 1 + 2 * k, *high = x + n - 2 - 2 * k;
+    auto a = take_pairs<V>(low), b = take_pairs_back<V>(high);
+    const auto [cosine, sine] = take_pairs<V>(rotations + 2 * k);
+    turn(a.first, b.second, cosine_of_half(v, k), take<V>(halves + k));
+    turn(a.second, b.first, cosine, sine);
+    put_pairs(low, a.first, a.second), put_pairs_back(high, b.first, b.second);
   });
-  if (n % 2) x[n / 2] *= 2 * scale.template at<R>(n / 2);
-}
-template <class R>
-void after_dct2(R* x, i64 n, const R* rotations) {
-  const R middle = n % 2 ? 0 : x[1] / 2;
-  const R sum = spread<false>(x, n, middle, [&](auto re, auto im, i64 k) QVX_INLINE {
-    const auto [cosine, sine] = take_pairs<decltype(re)>(rotations + 2 * k);
-    return pairs{cosine * re + sine * im, sine * re - cosine * im};
-  });
-  if (n % 2 == 0) x[1] = sum;
+  if (count % 2) turn(x[count], x[n - count], cosine_of_half(R(), count / 2), halves[count / 2]);
 }
 
-// DCT-III, the same backwards: x(k) = x(0) + 2 sum x(j) cos(pi j (2k+1) / 2n). The spectrum is
-// turned by half a place, so that the results lie opposite each other.
+// DCT-II of x(0) to x(n-1): x(j) = 2 sum x(k) cos(pi j (2k+1) / 2n). The sum and the difference of
+// two neighbours are a value of the spectrum, which lies a place higher for even n.
 template <class R>
-void before_dct3(R* x, i64 n, const R* rotations) {
-  R* const spectrum = spectrum_pairs(x, n);
-  const auto rotate = [&](auto re, auto im, i64 k) QVX_INLINE {
-    const auto [cosine, sine] = take_pairs<decltype(re)>(rotations + 2 * k);
-    put_pairs(spectrum + 2 * k, cosine * re - sine * im, cosine * im + sine * re);
-  };
-  const i64 count = spectrum_count(n);
-  if (n % 2) {
-    upwards<R>(count - 1, [&](auto v, i64 k) QVX_INLINE {
-      const auto own = take_pairs<decltype(v)>(spectrum + 2 * k);
-      const auto next = take_pairs<decltype(v)>(spectrum + 2 * k + 2);
-      rotate(own.second, own.first - next.first, k);
-    });
-    rotate(x[n - 1], x[n - 2], count - 1);
-  } else {
-    const R middle = -2 * x[n - 1];
-    downwards<R>(count, [&](auto v, i64 k) QVX_INLINE {
-      const auto own = take_pairs<decltype(v)>(spectrum + 2 * k);
-      const auto previous = take_pairs<decltype(v)>(spectrum + 2 * k - 2);
-      rotate(own.first, previous.second - own.second, k);
-    });
-    x[1] = middle;
-  }
+void before_dct2(R* x, i64 n, R even, R odd) {
+  const R last = x[n - 1] * odd;
+  downwards<R>(spectrum_count(n), [&](auto v, i64 k) QVX_INLINE {
+    const auto [first, second] = take_pairs<decltype(v)>(x + 1 + 2 * k);
+    const auto a = first * (odd / 2), b = second * (even / 2);
+    put_pairs(spectrum_pairs(x, n) + 2 * k, a + b, a - b);
+  });
+  x[0] *= even;
+  if (n % 2 == 0) x[1] = last;
 }
 template <class R>
-void after_dct3(R* x, i64 n, const R* halves, const alternating<R>& scale) {
-  upwards<R>(n / 2, [&](auto v, i64 k) QVX_INLINE {
-    using V = decltype(v);
-    R *low = x + k, *high = x + n - 1 - k;
-    const V a = take<V>(low), b = take_back<V>(high);
-    const V even = (a + b) / 2, odd = (b - a) / (4 * take<V>(halves + k));
-    put(low, (even + odd) * scale.template at<V>(k));
-    put_back(high, (even - odd) * scale.template at<V>(n - 1 - k));
+void after_dct2(R* x, i64 n, const R* rotations, const R* halves) {
+  x[0] *= 2;
+  turn_opposites(x, n, rotations, halves);
+}
+
+// DCT-III, the same backwards: x(k) = x(0) + 2 sum x(j) cos(pi j (2k+1) / 2n).
+template <class R>
+void after_dct3(R* x, i64 n, R even, R odd) {
+  const R last = x[1] * odd;
+  x[0] *= even;
+  upwards<R>(spectrum_count(n), [&](auto v, i64 k) QVX_INLINE {
+    const auto [re, im] = take_pairs<decltype(v)>(spectrum_pairs(x, n) + 2 * k);
+    put_pairs(x + 1 + 2 * k, (re + im) * odd, (re - im) * even);
   });
-  if (n % 2) x[n / 2] *= scale.template at<R>(n / 2);
+  if (n % 2 == 0) x[n - 1] = last;
 }
 
 // DCT-IV of x(0) to x(n-1): x(k) = 2 sum x(j) cos(pi (2j+1) (2k+1) / 4n), and DST-IV with the sine,
@@ -217,8 +185,7 @@ void before_dct4(R* x, i64 n, const R* quarters, bool reversed) {
 // four results. Two of them lie a place below their spectrum's, so at the upper end one waits for
 // the next step.
 template <class R>
-void after_dct4(R* x, i64 n, const R* rotations, const alternating<R>& scale) {
-  const R even = scale.template at<R>(0), odd = scale.template at<R>(1);
+void after_dct4(R* x, i64 n, const R* rotations, R even, R odd) {
   const R first = x[0], middle = x[1];
   R waiting = (middle - first) * odd;
   x[0] = (middle + first) * even;
@@ -262,12 +229,12 @@ void before_odd_dct4(const R* x, i64 n, R* line, bool reversed) {
   }
 }
 template <class R>
-void after_odd_dct4(const R* line, i64 n, R* x, const alternating<R>& scale) {
+void after_odd_dct4(const R* line, i64 n, R* x, R even, R odd) {
   // Y(h) makes the results at the distance h from the middle, with signs that come round after
   // four.
   R of_re[4], of_im[4];
   for (i64 k = 0; k < 4; k++) {
-    const R factor = std::numbers::sqrt2_v<R> * scale.template at<R>(k);
+    const R factor = std::numbers::sqrt2_v<R> * (k % 2 ? odd : even);
     of_re[k] = k == 1 || k == 2 ? -factor : factor;
     of_im[k] = k >= 2 ? -factor : factor;
   }

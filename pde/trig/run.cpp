@@ -27,38 +27,38 @@ std::int32_t run_dct1(R* x, i64 n, const tables<const R>& t, R scale, dft_descri
 }
 
 template <class R>
-std::int32_t run_dct2(R* x, i64 n, const tables<const R>& t, const alternating<R>& scale,
+std::int32_t run_dct2(R* x, i64 n, const tables<const R>& t, R even, R odd,
                       dft_descriptor** handle) {
-  before_dct2(x, n, t.halves, scale);
-  if (const auto failed = transform(handle, x)) return failed;
-  after_dct2(x, n, t.rotations);
+  before_dct2(x, n, even, odd);
+  if (const auto failed = transform_back(handle, x)) return failed;
+  after_dct2(x, n, t.rotations, t.halves);
   return 0;
 }
 
 template <class R>
-std::int32_t run_dct3(R* x, i64 n, const tables<const R>& t, const alternating<R>& scale,
+std::int32_t run_dct3(R* x, i64 n, const tables<const R>& t, R even, R odd,
                       dft_descriptor** handle) {
-  before_dct3(x, n, t.rotations);
-  if (const auto failed = transform_back(handle, x)) return failed;
-  after_dct3(x, n, t.halves, scale);
+  turn_opposites(x, n, t.rotations, t.halves);
+  if (const auto failed = transform(handle, x)) return failed;
+  after_dct3(x, n, even, odd);
   return 0;
 }
 
 template <class R>
 std::int32_t run_type_4(R* x, i64 n, const tables<const R>& t, bool sine, R scale,
                         dft_descriptor** handle) {
-  const alternating<R> scales(scale, sine ? -scale : scale);
+  const R odd = sine ? -scale : scale;
   if (n % 2 == 0) {
     before_dct4(x, n, t.quarters, sine);
     if (const auto failed = transform(handle, x)) return failed;
-    after_dct4(x, n, t.rotations, scales);
+    after_dct4(x, n, t.rotations, scale, odd);
     return 0;
   }
   const buffer<R> line(n);
   if (!line) return dft::no_memory;
   before_odd_dct4(x, n, line.get(), sine);
   if (const auto failed = transform(handle, line.get())) return failed;
-  after_odd_dct4(line.get(), n, x, scales);
+  after_odd_dct4(line.get(), n, x, scale, odd);
   return 0;
 }
 
@@ -69,21 +69,21 @@ std::int32_t run_type(bool forward, R* f, const trig_transform& transform, const
                       R scale, dft_descriptor** handle) {
   const i64 n = transform.size;
   const tables t(numbers, transform);
-  const alternating<R> plain(scale, scale), signed_scale(scale, -scale);
   switch (transform.type) {
     case dst1:
       return run_dst1(f, n, t, scale, handle);
     case dct1:
       return run_dct1(f, n, t, scale, handle);
     case dct3:
-      return forward ? run_dct3(f, n, t, plain, handle) : run_dct2(f, n, t, plain, handle);
+      return forward ? run_dct3(f, n, t, scale, scale, handle)
+                     : run_dct2(f, n, t, scale, scale, handle);
     case dst3: {
       R* const x = transform.raw ? f : f + 1;
       if (forward) {
         reverse(x, n);
-        return run_dct3(x, n, t, signed_scale, handle);
+        return run_dct3(x, n, t, scale, -scale, handle);
       }
-      const auto status = run_dct2(x, n, t, signed_scale, handle);
+      const auto status = run_dct2(x, n, t, scale, -scale, handle);
       if (!status) reverse(x, n);
       return status;
     }
@@ -124,6 +124,7 @@ i64 checked_run(bool forward, R* f, dft_descriptor** handle, const trig_transfor
   if (t.status || !*handle) return refuse(message::run_at_wrong_stage, wrong_stage);
   if (t.type < dst1 || t.type > dst4) return refuse(message::unknown_type, invalid);
   if (t.size < 2) return refuse(message::size_lost, wrong_stage);
+  // A table that was filled has no zeros.
   if (forward && t.type > dct1 && has_zero(tables(numbers, t).halves, t.size / 2))
     return refuse(message::zero_in_table, zero_in_table);
 
