@@ -203,20 +203,23 @@ TEST(DiaSolves, NothingBesideTheDiagonal) {
   solve(&none, nullptr, &n, nullptr, nullptr, &two, &two, &one, &two);
 }
 
-// A right-hand side has the same bits alone and among others, in whatever order the diagonals lie.
+// A right-hand side has the same bits alone and among others, in whatever order the diagonals lie
+// and the rows are solved.
 TEST(DiaSolves, SidesAloneAndTogether) {
   const i64 n = 200, distances[] = {-3, -40, -1, -100, 0}, one = 1, three = 3, four = 4, five = 5;
   auto values = random_values<double>(5 * n, 1);
   std::fill_n(values.end() - n, n, 3.0);
-  auto together = random_values<double>(3 * n, 2), alone = together;
-  const auto solve = [&](const i64& first, const i64& last, std::vector<double>& x) {
-    entry<signature::dia::smout_par<double, i64>>("qvx_spblas_tq9_ddia1ntlnf__smout_par")(
-        &first, &last, &n, values.data(), &n, distances, nullptr, x.data(), &n, &one, &four, &one,
-        &five);
-  };
-  solve(one, three, together);
-  for (const i64 side : {1, 2, 3}) solve(side, side, alone);
-  EXPECT_EQ(alone, together);
+  for (const std::string word : {"1ntlnf", "1ttlnf"}) {
+    auto together = random_values<double>(3 * n, 2), alone = together;
+    const auto solve = [&](const i64& first, const i64& last, std::vector<double>& x) {
+      entry<signature::dia::smout_par<double, i64>>("qvx_spblas_tq9_ddia" + word + "__smout_par")(
+          &first, &last, &n, values.data(), &n, distances, nullptr, x.data(), &n, &one, &four, &one,
+          &five);
+    };
+    solve(one, three, together);
+    for (const i64 side : {1, 2, 3}) solve(side, side, alone);
+    EXPECT_EQ(alone, together) << word;
+  }
 }
 
 // All diagonals at distance 0 divide.

@@ -57,24 +57,33 @@ void divide_rows(const R* diagonal, bool, i64 first, i64 end, i64 columns, R* x,
 }
 
 // A few rows that depend on each other, one after the other. `diagonal` is null for a unit
-// diagonal.
-template <int Columns, class T, class Terms>
-void solve_rows(const Terms& near, bool all_have_rows, const T* diagonal, bool conjugate,
-                bool downwards, i64 first, i64 end, T* x, i64 ldx) {
+// diagonal. In a `Chain` the last of the near terms refers to the row solved just before. That
+// stays in registers: it is needed at once, and would be back later from memory.
+template <int Columns, bool Chain, class T>
+void solve_rows(std::span<const term<T, pack<T>>> near, bool all_have_rows, const T* diagonal,
+                bool conjugate, bool downwards, i64 first, i64 end, T* x, i64 ldx) {
   const sign_change<T> conjugated(conjugate);
-  for (i64 step = 0; step < end - first; step++) {
-    const i64 i = downwards ? first + step : end - 1 - step;
-    pack<T> row[Columns];
+  const i64 step = downwards ? 1 : -1;
+  const i64 start = downwards ? first : end - 1, stop = downwards ? end : first - 1;
+  pack<T> row[Columns] = {};
+  const auto load_row = [&](i64 i) QVX_INLINE {
     unroll<Columns>([&](auto c) QVX_INLINE { row[c] = load<1>(x + i + c * ldx); });
-#pragma GCC unroll 2
-    for (const auto& t : near) {
-      if (!all_have_rows && (i < t.first || i >= t.end)) continue;
+  };
+  if (Chain && all_have_rows) load_row(start - step);
+  for (i64 i = start; i != stop; i += step) {
+    pack<T> solved[Columns];
+    unroll<Columns>([&](auto c) QVX_INLINE { solved[c] = row[c]; });
+    load_row(i);
+    const auto subtract = [&](const auto& t, const auto& partner) QVX_INLINE {
+      if (!all_have_rows && (i < t.first || i >= t.end)) return;
       pack<T> a = load<1>(t.values + i);
       if constexpr (is_complex<T>) a = conjugated(a);
-      unroll<Columns>([&](auto c) QVX_INLINE {
-        row[c] -= each_product<T>(a, load<1>(x + i + t.distance + c * ldx));
-      });
-    }
+      unroll<Columns>([&](auto c) QVX_INLINE { row[c] -= each_product<T>(a, partner(c)); });
+    };
+#pragma GCC unroll 2
+    for (const auto& t : near.first(near.size() - Chain))
+      subtract(t, [&](auto c) QVX_INLINE { return load<1>(x + i + t.distance + c * ldx); });
+    if (Chain) subtract(near.back(), [&](auto c) QVX_INLINE { return solved[c]; });
     if (diagonal) {
       const pivot<T> by_d(conjugate ? conj(diagonal[i]) : diagonal[i]);
       unroll<Columns>([&](auto c) QVX_INLINE { row[c] = by_d.divide(row[c], 1); });
@@ -127,8 +136,10 @@ void solve(triangle_terms<T, I> terms, const T* diagonal, i64 columns, T* x, i64
     // From the second block on, every near diagonal has all rows.
     if (count > 0)
       in_blocks<8>(columns, [&]<int Columns>(constant<Columns>, i64 j) {
-        solve_rows<Columns>(std::span(near, count), done > 0, diagonal, conjugate, downwards, first,
-                            end, x + j * ldx, ldx);
+        const bool chain = std::abs(near[count - 1].distance) == 1;
+        const auto solve = chain ? solve_rows<Columns, true, T> : solve_rows<Columns, false, T>;
+        solve({near, count}, done > 0, diagonal, conjugate, downwards, first, end, x + j * ldx,
+              ldx);
       });
     else if (diagonal)
       divide_rows(diagonal, conjugate, first, end, columns, x, ldx);
