@@ -13,16 +13,18 @@ namespace qvx::spblas::coo {
 // in each row, without repeats, and the diagonal is complete if it counts.
 template <class T, class I>
 bool find_rows(kernel_name name, coordinates<const T, const I> a, i64 count, I n, I* pointers) {
-  i64 row = 0, diagonals = 0;
-  for (i64 e = 0; e < count; e++) {
-    const I r = a.rows[e], c = a.columns[e];
-    if (r < a.base || r - a.base >= n) return false;
-    if (e > 0 && (r < a.rows[e - 1] || (r == a.rows[e - 1] && c <= a.columns[e - 1]))) return false;
-    while (row <= r - a.base) pointers[row++] = I(e);
-    diagonals += r == c;
+  i64 e = 0, diagonals = 0;
+  for (i64 i = 0; i < n; i++) {
+    const i64 row = a.base + i, first = e;
+    pointers[i] = I(first);
+    for (; e < count && a.rows[e] == row; e++) {
+      if (e > first && a.columns[e] <= a.columns[e - 1]) return false;
+      diagonals += a.columns[e] == row;
+    }
+    if (e < count && a.rows[e] < row) return false;
   }
-  while (row <= n) pointers[row++] = I(count);
-  return name.unit() || diagonals == n;
+  pointers[n] = I(e);
+  return e == count && (name.unit() || diagonals == n);
 }
 
 // The triangle as sorted rows. Every row has a place for its diagonal, behind the others in a lower
