@@ -44,6 +44,12 @@ void add(const block_rows<T, I>& a, i64 first, i64 end, diagonals which, role us
         add_element_products<columns, true>(elements, first, end, which, conjugate, alpha,
                                             {to.b + j, to.ldb, a.base}, {to.c + j, to.ldc, 0});
     });
+  else if (!Transposed && a.order == 2 && !to.are_vectors())
+    // The sums of two rows leave room for twice as many columns.
+    in_tiles<2 * narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
+      add_tile_products<columns>(a.with_order(constant<2>{}), first, end, which, conjugate, alpha,
+                                 tile);
+    });
   else if (!to.are_vectors())
     in_tiles<narrow_tile<T>>(to, [&](auto columns, const auto& tile) {
       if constexpr (Transposed)

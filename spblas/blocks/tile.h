@@ -91,8 +91,8 @@ QVX_INLINE inline void in_strips(i64 rows, const Body& body) {
   if (row < rows) body(constant<1>{}, row);
 }
 
-template <int Columns, class T, class I>
-[[gnu::noinline]] void add_tile_products(const block_rows<T, I>& a, i64 first, i64 end,
+template <int Columns, class T, class I, class Order>
+[[gnu::noinline]] void add_tile_products(const block_rows<T, I, Order>& a, i64 first, i64 end,
                                          diagonals which, bool conjugate, T alpha,
                                          const dense_operands<T>& to) {
   const multiplier<T> by_alpha(alpha);
