@@ -102,11 +102,19 @@ template <entry_roles roles, class T, class I>
       add_multiple(factor<T>(by_mirrored * conjugated(roles.mirrored, value)), x[row], y[column]);
   };
   if (!remembered && 12 * count_changes > count) {
-    for (; begin < end; begin += 64) {
+    for (; begin + 64 <= end; begin += 64) {
       std::uint64_t counting = 0;  // a bit for each entry
-      for (i64 e = std::min(begin + 64, end); e-- > begin;) counting = 2 * counting + counts(e);
+      // The processor fetches ahead what is read forwards, but bits are gathered faster from the
+      // last one on: so it is eight entries forwards, and backwards among these.
+      for (int k = 0; k < 64; k += 8) {
+        std::uint64_t eight = 0;
+        for (int j = 8; j-- > 0;) eight = 2 * eight + counts(begin + k + j);
+        counting |= eight << k;
+      }
       for (; counting != 0; counting &= counting - 1) add(begin + std::countr_zero(counting));
     }
+    for (; begin < end; begin++)
+      if (counts(begin)) add(begin);
   } else if (is_diagonal || (remembered ? 2 : 12) * row_changes > count) {
 #pragma GCC unroll 4
     for (i64 e = begin; e < end; e++)
