@@ -1,6 +1,7 @@
 // Products of a block: one slice of the depth, from packed operands.
 #pragma once
 
+#include "blas/level3/gemm/kernel_info.h"
 #include "blas/level3/gemm/packing.h"
 
 namespace qvx::gemm {
@@ -23,8 +24,12 @@ struct target {
   bool has(i64 i, i64 j) const {
     return part == shape::lower ? i + below >= j : part == shape::upper ? i + below <= j : true;
   }
-  bool empty() const {
-    return !has(part == shape::lower ? rows - 1 : 0, part == shape::upper ? columns - 1 : 0);
+  // The rows, in whole vectors, that a triangle has something of.
+  i64 first_row() const {
+    return part == shape::lower ? std::max<i64>(-below, 0) / width<T> * width<T> : 0;
+  }
+  i64 end_row() const {
+    return part == shape::upper ? std::min(round_up(columns - below, width<T>), rows) : rows;
   }
   bool whole() const { return has(0, columns - 1) && has(rows - 1, 0); }
 };
@@ -72,23 +77,24 @@ template <class A, class B, class T>
     // Two and two are faster than three and one.
     const i64 left = (to.rows - i + height - 1) / height;
     const i64 vectors = left == most + 1 ? 2 : std::min(left, most);
-    const target<T> some = to.rows_from(i, vectors * height);
-    if (!some.empty())
-      unroll<most>([&](auto v) QVX_INLINE {
-        if (vectors == v + 1) add_tile<v + 1>(depth, a.rows_from(i), b, some);
-      });
+    unroll<most>([&](auto v) QVX_INLINE {
+      if (vectors == v + 1)
+        add_tile<v + 1>(depth, a.rows_from(i), b, to.rows_from(i, vectors * height));
+    });
     i += vectors * height;
   }
 }
 
-// The same for any number of columns.
+// The same for any number of columns. Tiles begin and end where a triangle does.
 template <class A, class T>
 void add_strips(i64 depth, const A& a, const operand<T>& b, const target<T>& to) {
   alignas(64) cell packed[deepest * tile<T>::numbers];
   for (i64 j = 0; j < to.columns; j += tile<T>::columns) {
     const target<T> strip = to.columns_from(j, tile<T>::columns);
     pack_strip(b.sub(0, j), depth, strip.columns, packed);
-    add_strip(depth, a, packed_columns<T>{packed}, strip);
+    const i64 first = strip.first_row();
+    add_strip(depth, a.rows_from(first), packed_columns<T>{packed},
+              strip.rows_from(first, strip.end_row() - first));
   }
 }
 
