@@ -58,13 +58,13 @@ void multiply_shallow(i64 m, i64 n, i64 k, const scalar<T>& alpha, const matrix_
                       const matrix_view<const T>& b, T beta, const matrix_view<T>& c, bool apart) {
   constexpr i64 most_columns = 32;
   const bool a_copied = (a.row != 1 && m > 1) || a.conjugate;
+  const bool b_copied = is_complex<T> && b.conjugate;
   T rows[deepest_shallow * MostRows], columns[deepest_shallow * most_columns];
   direct_operands<T> x{k, alpha, rows, MostRows, b};
   if (beta == T(0)) x.kept = pack<T>{};
   const auto add = apart ? &add_shallow<T, summation::apart> : &add_shallow<T, summation::onto_c>;
 
-  const i64 rows_together = a_copied ? MostRows : m,
-            columns_together = b.conjugate ? most_columns : n;
+  const i64 rows_together = a_copied ? MostRows : m, columns_together = b_copied ? most_columns : n;
   for (i64 i = 0; i < m; i += rows_together) {
     const i64 some_rows = std::min(rows_together, m - i);
     if (a_copied)
@@ -73,10 +73,10 @@ void multiply_shallow(i64 m, i64 n, i64 k, const scalar<T>& alpha, const matrix_
       x.a = a.at(i, 0), x.lda = a.column;
     for (i64 j = 0; j < n; j += columns_together) {
       const i64 some_columns = std::min(columns_together, n - j);
-      if (b.conjugate) {
-        for (i64 q = 0; q < some_columns; q++)
-          for (i64 l = 0; l < k; l++) columns[q * deepest_shallow + l] = b(l, j + q);
-        x.b = {columns, 1, deepest_shallow};
+      if (b_copied) {
+        make_columns(b.sub(0, j).transposed(), some_columns, k, columns, most_columns,
+                     sign_change<T>(true));
+        x.b = {columns, most_columns, 1};
       }
       add(some_rows, some_columns, x, beta, c.at(i, j), c.column);
     }
