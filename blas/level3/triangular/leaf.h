@@ -12,7 +12,7 @@ inline constexpr int leaf_order = is_complex<T> ? 96 : 128;
 
 // The order of triangles that stay in registers.
 template <class T>
-inline constexpr int narrow = is_complex<T> ? 4 : 8;
+inline constexpr int narrow = is_complex<T> ? 7 : 8;
 
 // A triangle is taken in groups of as many rows as the multiply's tile has columns; the first group
 // may have fewer. A group has a corner on the diagonal and, left of it, a strip for the tile.
