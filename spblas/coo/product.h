@@ -101,7 +101,8 @@ template <entry_roles roles, class T, class I>
     if (roles.mirrored != role::nothing && row != column)
       add_multiple(factor<T>(by_mirrored * conjugated(roles.mirrored, value)), x[row], y[column]);
   };
-  if (!remembered && 12 * count_changes > count) {
+  const bool in_turns = !remembered && 12 * count_changes > count;
+  if (in_turns)
     for (; begin + 64 <= end; begin += 64) {
       std::uint64_t counting = 0;  // a bit for each entry
       // The processor fetches ahead what is read forwards, but bits are gathered faster from the
@@ -113,9 +114,7 @@ template <entry_roles roles, class T, class I>
       }
       for (; counting != 0; counting &= counting - 1) add(begin + std::countr_zero(counting));
     }
-    for (; begin < end; begin++)
-      if (counts(begin)) add(begin);
-  } else if (is_diagonal || (remembered ? 2 : 12) * row_changes > count) {
+  if (in_turns || is_diagonal || (remembered ? 2 : 12) * row_changes > count) {
 #pragma GCC unroll 4
     for (i64 e = begin; e < end; e++)
       if (counts(e)) add(e);
