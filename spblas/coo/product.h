@@ -114,6 +114,7 @@ template <entry_roles roles, class T, class I>
       }
       for (; counting != 0; counting &= counting - 1) add(begin + std::countr_zero(counting));
     }
+  // Also the last ones in turns, which are fewer than 64.
   if (in_turns || is_diagonal || (remembered ? 2 : 12) * row_changes > count) {
 #pragma GCC unroll 4
     for (i64 e = begin; e < end; e++)

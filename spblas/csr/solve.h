@@ -169,7 +169,7 @@ class solving {
     other.load(b_, at_.a.columns[k]);
     each([&](auto i) QVX_INLINE { x_.values[i] -= v * other.values[i]; });
   }
-  // The same for the entry beside the diagonal, if there is one.
+  // The same where the column may be that of the row written last.
   QVX_INLINE void subtract_nearest(i64 k) {
     if (!Keeps || at_.a.columns[k] != at_.latest_row) return subtract(k);
     const auto v = entry(k);
