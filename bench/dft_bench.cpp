@@ -53,7 +53,7 @@ void transform(benchmark::State& state, const layout& l, bool real, bool forward
   if (status) throw std::runtime_error("not committed");
 
   // In place, the values soon overflow, which takes no time.
-  const i64 size = 2 * std::max(complexes.back(), reals.back()) * l.count;
+  const i64 size = std::max(2 * complexes.back(), reals.back()) * l.count;
   operand<R> x(size, l.from_memory), y(size, l.from_memory);
   const double points =
       std::accumulate(l.lengths.begin(), l.lengths.end(), 1.0, std::multiplies<>());
@@ -95,11 +95,13 @@ bool fits_in_place(const layout& l, bool real) {
   return !real || (!l.interleaved && l.stride == 1);
 }
 
+// Backward, complex transforms do the same work, so only those of data from memory show it.
 void add(const layout& l) {
   for (const bool real : {false, true})
     for (const bool in_place : {true, false})
       for (const bool forward : {true, false}) {
-        if ((!forward && !real) || (in_place && !fits_in_place(l, real))) continue;
+        if ((!forward && !real && !l.from_memory) || (in_place && !fits_in_place(l, real)))
+          continue;
         add<double>(l, real, forward, in_place);
         add<float>(l, real, forward, in_place);
       }
@@ -157,7 +159,11 @@ const bool registered = [] {
   add({"plane 360x480", {360, 480}});
   add({"box 16x16x16", {16, 16, 16}});
   add({"box 64x64x64", {64, 64, 64}});
-  add({"box 128x128x128", {128, 128, 128}});
+  add({.name = "plane 1000x1000", .lengths = {1000, 1000}, .from_memory = true});
+  add({.name = "plane 1920x1080", .lengths = {1920, 1080}, .from_memory = true});
+  add({.name = "plane 2048x2048", .lengths = {2048, 2048}, .from_memory = true});
+  add({.name = "box 128x128x128", .lengths = {128, 128, 128}, .from_memory = true});
+  add({.name = "box 160x160x160", .lengths = {160, 160, 160}, .from_memory = true});
   for (const bool real : {false, true}) {
     add_random<double>(real);
     add_random<float>(real);
