@@ -24,8 +24,8 @@ QVX_INLINE inline bool fft_dft_lines(const fft_dft_spec<R>& spec,
                                      const fft_lines<const std::type_identity_t<R>>& from,
                                      const fft_lines<std::type_identity_t<R>>& to, i64 count,
                                      bool forward, std::type_identity_t<R> scale, void* work) {
-  const bool ready =
-      is_interleaved(from) && is_interleaved(to) && (are_alone(from, to) || !spec.crowded[forward]);
+  const bool ready = is_interleaved(from) && is_interleaved(to) &&
+                     (are_alone(from, to) || !spec.places.crowded[forward]);
   if (!spec.codelet || !(ready || (are_rows(from) && are_rows(to))))
     return fft::transform_long_lines<R>(spec, from, to, count, forward, scale, work);
   spec.codelet(from.re, from.stride, from.distance, to.re, to.stride, to.distance, count, forward,

@@ -56,8 +56,9 @@ bool init_odd_twiddles(fft_dft_spec<R>& spec) {
 }
 
 template <class R>
-bool init(fft_dft_spec<R>& spec, bool columns) {
+bool init(fft_dft_spec<R>& spec) {
   const bool real = spec.kind == fft_kind::real, odd = spec.length % 2;
+  bool columns = spec.places.columns;
   const i64 factor = !real ? 1 : odd ? odd_factor(spec.length) : 2;
   spec.served = spec.length / factor;
   spec.work_values = (factor + 1) / 2 * spec.served;
@@ -70,7 +71,7 @@ bool init(fft_dft_spec<R>& spec, bool columns) {
   // see row_transform. Reals that can't be cut go as rows, which is faster for primes. Very long
   // columns would need too much work memory.
   const i64 n = spec.served;
-  const bool crowded = spec.crowded[0] || spec.crowded[1];
+  const bool crowded = spec.places.crowded[0] || spec.places.crowded[1];
   if (real ? factor == 1 : spec.codelet && !crowded) columns = false;
   if (columns && !spec.digits && spec.work_values <= column_transform<R>::longest &&
       !spec.columns.init(n, n % 16 ? largest_column_factor : 8))
@@ -113,13 +114,13 @@ void transform_vectors(const fft_dft_spec<R>& spec, const complex<R>* from, i64 
                      ends, work);
 }
 
-// Rows of neighbouring values. Out of place, those that the caches can't hold come in while the
-// ones before are done.
+// Rows of neighbouring values. Out of place, those in memory come in while the ones before are
+// done.
 template <class R>
 void transform_rows(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
                     const fft_lines<R>& to, i64 count, bool forward, R scale, void* work) {
   const i64 bytes = spec.served * i64(sizeof(complex<R>));
-  const bool ahead = from.re != to.re && bytes <= 1 << 15 && count * bytes > 1 << 23;
+  const bool ahead = spec.places.in_memory && from.re != to.re && bytes <= 1 << 15;
   for (i64 t = 0; t < count; t++) {
     const R* const source = from.re + t * from.distance;
     R* const destination = to.re + t * to.distance;
@@ -165,7 +166,7 @@ bool fft::transform_long_lines(const fft_dft_spec<R>& spec, const fft_lines<cons
   else if (spec.columns && are_columns(from) && are_columns(to))
     transform_columns(spec, from, to, count, forward, scale, work);
   else if (strided && count == 1 && are_alone(from, to) && is_interleaved(from) &&
-           is_interleaved(to) && !spec.crowded[forward])
+           is_interleaved(to) && !spec.places.crowded[forward])
     strided->run(reinterpret_cast<const complex<R>*>(from.re), from.stride / 2,
                  reinterpret_cast<complex<R>*>(to.re), to.stride / 2, forward, scale,
                  aligned<complex<R>>(work));
@@ -183,9 +184,9 @@ fft_status fft_dft_spec_init(fft_dft_spec<R>** spec, fft_kind kind, i64 length,
   auto* made = new (memory) fft_dft_spec<R>{};
   made->kind = kind;
   made->length = length;
+  made->places = places;
   made->rows_side_by_side = places.rows && are_better_side_by_side<R>(length);
-  std::copy_n(places.crowded, 2, made->crowded);
-  if (!init(*made, places.columns)) {
+  if (!init(*made)) {
     fft_dft_spec_free(made);
     return fft_status::no_memory;
   }

@@ -40,6 +40,7 @@ struct fft_places {
   // of such lines are better done together.
   bool crowded[2] = {};
   bool pages_apart = false;  // the reals that a backward transform writes in many columns
+  bool in_memory = false;    // no cache holds them: each is fetched before its turn
 };
 
 // Stores the new spec only when the answer is `done`. Its tables cost about as much time as a

@@ -140,7 +140,7 @@ bool lie_ready(const fft_dft_spec<R>& spec, bool forward, bool has_codelet,
     return false;
   if (reals.distance == 1 && !are_rows(reals) && are_columns(spectra))
     return has_codelet || spec.columns;
-  return has_codelet && !spec.crowded[forward];
+  return has_codelet && !spec.places.crowded[forward];
 }
 
 }  // namespace

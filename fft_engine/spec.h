@@ -19,10 +19,10 @@ template <class R>
 struct fft_dft_spec {
   fft_kind kind;
   i64 length;              // of the data
+  fft_places places;       // of its lines
   i64 served;              // of the complex transforms behind them
   i64 work_values;         // of all of these together, for one line
   bool rows_side_by_side;  // when there are several rows of reals
-  bool crowded[2];         // see fft_places
   bool block_backward;     // columns of reals, though there is a codelet
   fft::codelet<R>* codelet;
   fft::column_transform<R> columns;

@@ -86,6 +86,18 @@ bool has_crowded_lines(const dft_descriptor* node, bool forward) {
          (!one_side && apart(node->output_stride, out_size));
 }
 
+// Whether the node's lines have left the caches when their turn comes. The second dimension follows
+// the first one plane by plane, each further one when all before are done.
+template <class R>
+bool comes_from_memory(const dft_descriptor* node) {
+  const dft_descriptor* root = node;
+  while (root->previous_node) root = root->previous_node;
+  double points = double(root->total_points);
+  if (node == root) points *= double(root->number_of_transforms);
+  if (node == root->next_node) points = double(root->length) * double(node->length);
+  return points * sizeof(complex<R>) > 4 * own_cache;
+}
+
 template <class R>
 std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   fft_dft_spec<R>* spec;
@@ -105,7 +117,8 @@ std::int32_t make_spec(dft_descriptor* node, fft_kind kind, void*& made) {
   const fft_places places = {columns,
                              rows,
                              {has_crowded_lines<R>(node, false), has_crowded_lines<R>(node, true)},
-                             many && are_pages_apart(node->output_stride * i64(sizeof(R)))};
+                             many && are_pages_apart(node->output_stride * i64(sizeof(R))),
+                             comes_from_memory<R>(node)};
   const fft_status status = fft_dft_spec_init(&spec, kind, node->length, places);
   if (status != fft_status::done) return status == fft_status::no_memory ? no_memory : too_long;
   made = spec;
