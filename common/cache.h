@@ -2,11 +2,14 @@
 // an AMD EPYC of family 26.
 #pragma once
 
+#include <xmmintrin.h>
+
 #include <algorithm>
 #include <bit>
 #include <cstdint>
 
 #include "common/integers.h"
+#include "common/unroll.h"
 
 namespace qvx {
 
@@ -22,6 +25,13 @@ inline i64 cached_at(i64 distance) {
 // Whether values so many bytes apart have the fewest places there.
 inline bool are_pages_apart(i64 distance) {
   return distance % 4096 == 0;
+}
+
+// Has neighbouring bytes come to the first cache. It must be inlined: to the compiler it has no
+// effect, so a call would be dropped. Unrolled, it asks faster than the processor takes note.
+QVX_INLINE inline void fetch(const void* first, i64 bytes) {
+  for (i64 i = 0; i < bytes; i += 64)
+    _mm_prefetch(static_cast<const char*>(first) + i, _MM_HINT_T0);
 }
 
 }  // namespace qvx

@@ -14,10 +14,12 @@ enum class form {
 
 // Value k of transform (i, j) lies at data + i * outer + j * inner + k * leg, in bytes. Interleaved
 // values are conjugated by `re` and `im` on their way in (sign bits) and scaled on their way out.
+// Those in memory are fetched one i ahead.
 template <class R>
 struct places {
   char* data;
   i64 outer, inner, leg;
+  bool in_memory = false;
   pack<R> re = {}, im = {};
 };
 

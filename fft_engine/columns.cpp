@@ -80,8 +80,8 @@ void column_transform<R>::run(matrix from, matrix to, i64 vectors, const ends<R>
   i64 done = 1;  // the product of the factors taken out
   const stage* last = stage_ + count_ - 1;
   for (const stage* s = stage_; s != last; s++) {
-    const i64 row = done * vectors * vector_bytes;
-    const places<R> in{from.data, from.row, vector_bytes, s->rest * from.row, {}, ends.sign};
+    const i64 row = done * vectors * vector_bytes, leg = s->rest * from.row;
+    const places<R> in{from.data, from.row, vector_bytes, leg, from.in_memory, {}, ends.sign};
     const places<R> out{next, s->factor * row, vector_bytes, row};
     if (s->factor > largest_column_factor)
       run_odd_stage(in, out, s->factor, s->rest, done * vectors, s->twiddles);
@@ -93,8 +93,9 @@ void column_transform<R>::run(matrix from, matrix to, i64 vectors, const ends<R>
     std::swap(next, spare);
   }
   // The last results go to rows that may lie apart.
-  const places<R> in{from.data, vectors * vector_bytes, vector_bytes, from.row, {}, ends.sign};
-  const places<R> out{to.data, to.row, vector_bytes, done * to.row, ends.re, ends.im};
+  const i64 row = vectors * vector_bytes;
+  const places<R> in{from.data, row, vector_bytes, from.row, from.in_memory, {}, ends.sign};
+  const places<R> out{to.data, to.row, vector_bytes, done * to.row, to.in_memory, ends.re, ends.im};
   column_stage_of<R>(from.layout, to.layout, last->factor)(in, out, done, vectors, nullptr);
 }
 

@@ -31,8 +31,9 @@ struct matrix {
   char* data;
   i64 row;  // bytes from one to the next
   form layout;
+  bool in_memory = false;  // where rows lie too far apart for the processor to expect them
 
-  matrix from_vector(i64 i) const { return {data + i * vector_bytes, row, layout}; }
+  matrix from_vector(i64 i) const { return {data + i * vector_bytes, row, layout, in_memory}; }
 };
 
 template <class R>

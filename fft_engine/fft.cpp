@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <new>
 
+#include "common/cache.h"
 #include "common/roots.h"
 #include "fft_engine/complex_lines.h"
 #include "fft_engine/kernels/real_line_codelets.h"
@@ -107,8 +108,11 @@ void transform_vectors(const fft_dft_spec<R>& spec, const complex<R>* from, i64 
   constexpr i64 most = column_transform<R>::most_vectors, value = sizeof(complex<R>);
   const ends<R> ends(forward, scale);
   char* in = const_cast<char*>(reinterpret_cast<const char*>(from));
-  const matrix source{in, row * value, form::interleaved};
-  const matrix destination{reinterpret_cast<char*>(to), to_row * value, form::interleaved};
+  // In place the destination is still there when its turn comes.
+  const bool in_memory = spec.places.in_memory;
+  const matrix source{in, row * value, form::interleaved, in_memory};
+  const matrix destination{reinterpret_cast<char*>(to), to_row * value, form::interleaved,
+                           in_memory && from != to};
   for (i64 i = 0; i < vectors; i += most)
     spec.columns.run(source.from_vector(i), destination.from_vector(i), std::min(most, vectors - i),
                      ends, work);
@@ -124,9 +128,9 @@ void transform_rows(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
   for (i64 t = 0; t < count; t++) {
     const R* const source = from.re + t * from.distance;
     R* const destination = to.re + t * to.distance;
-    for (i64 i = 0; ahead && i < bytes; i += 64) {
-      _mm_prefetch(reinterpret_cast<const char*>(source + from.distance) + i, _MM_HINT_T0);
-      _mm_prefetch(reinterpret_cast<const char*>(destination + to.distance) + i, _MM_HINT_T0);
+    if (ahead) {
+      fetch(source + from.distance, bytes);
+      fetch(destination + to.distance, bytes);
     }
     fft_dft_row(spec, reinterpret_cast<const complex<R>*>(source),
                 reinterpret_cast<complex<R>*>(destination), forward, scale, work);
