@@ -118,22 +118,29 @@ void transform_vectors(const fft_dft_spec<R>& spec, const complex<R>* from, i64 
                      ends, work);
 }
 
-// Rows of neighbouring values. Out of place, those in memory come in while the ones before are
-// done.
+// Rows of neighbouring values. From memory, each is fetched while the one before is done. Those
+// that take two steps have the places of their results fetched before the first one and the next
+// row before the second: both at once would hold the processor up.
 template <class R>
 void transform_rows(const fft_dft_spec<R>& spec, const fft_lines<const R>& from,
                     const fft_lines<R>& to, i64 count, bool forward, R scale, void* work) {
   const i64 bytes = spec.served * i64(sizeof(complex<R>));
-  const bool ahead = spec.places.in_memory && from.re != to.re && bytes <= 1 << 15;
+  const bool ahead = spec.fetches_rows();
+  const auto* const steps = ahead && !spec.digits ? spec.row.strided() : nullptr;
+  auto* const between = aligned<complex<R>>(work);
   for (i64 t = 0; t < count; t++) {
-    const R* const source = from.re + t * from.distance;
-    R* const destination = to.re + t * to.distance;
-    if (ahead) {
-      fetch(source + from.distance, bytes);
-      fetch(destination + to.distance, bytes);
+    const R* const row = from.re + t * from.distance;
+    const auto* const source = reinterpret_cast<const complex<R>*>(row);
+    auto* const destination = reinterpret_cast<complex<R>*>(to.re + t * to.distance);
+    if (steps) {
+      if (source != destination) fetch(destination, bytes);
+      steps->first_step(source, 1, between, forward);
     }
-    fft_dft_row(spec, reinterpret_cast<const complex<R>*>(source),
-                reinterpret_cast<complex<R>*>(destination), forward, scale, work);
+    if (ahead) fetch(row + from.distance, bytes);
+    if (steps)
+      steps->second_step(between, destination, 1, forward, scale);
+    else
+      fft_dft_row(spec, source, destination, forward, scale, work);
   }
 }
 

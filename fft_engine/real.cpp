@@ -26,10 +26,12 @@ void in_turn(From from, To to, i64 count, i64 most, const Body& body) {
   }
 }
 
-// Rows, as many at a time as stay in the cache for their second half.
+// Rows, as many at a time as stay in the cache for their second half. Long ones that are fetched
+// come one by one.
 template <class R>
 i64 rows_at_once(const fft_dft_spec<R>& spec, i64 count) {
-  return count > 1 ? std::max<i64>(1, 4096 / spec.length) : 1;
+  const bool alone = count == 1 || (spec.fetches_rows() && !spec.codelet);
+  return alone ? 1 : std::max<i64>(1, 4096 / spec.length);
 }
 
 // The complex transforms of rows of pairs. One that is alone has a shorter way.
@@ -202,10 +204,12 @@ void fft_dft_bwd_r(const fft_dft_spec<R>& spec, fft_reals<const std::type_identi
   }
   in_turn(spectrum, destination, count, rows_at_once(spec, count),
           [&](const fft_reals<const R>& x, const fft_reals<R>& y, i64 now) {
-            for (i64 t = 0; t < now; t++)
-              from_spectrum(x.first + t * x.distance,
-                            reinterpret_cast<complex<R>*>(y.first + t * y.distance),
-                            spec.length / 2, spec.real_twiddles.get(), layout);
+            for (i64 t = 0; t < now; t++) {
+              const R* const row = x.first + t * x.distance;
+              if (spec.fetches_rows()) fetch(row + x.distance, n * i64(sizeof(R)));
+              from_spectrum(row, reinterpret_cast<complex<R>*>(y.first + t * y.distance), n / 2,
+                            spec.real_twiddles.get(), layout);
+            }
             transform_pairs<R>(spec, y, y, now, false, scale, work);
           });
 }

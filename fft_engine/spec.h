@@ -35,6 +35,11 @@ struct fft_dft_spec {
   // below `served` for k = 1, then for k = 2, ...
   fft::table<complex<R>> real_twiddles;
   i64 line_size;  // bytes of work memory for a line of neighbouring values
+
+  // Whether the next row comes in while one is done: from memory, unless it would fill the cache.
+  bool fetches_rows() const {
+    return places.in_memory && served * i64(sizeof(complex<R>)) <= 1 << 15;
+  }
 };
 
 }  // namespace qvx

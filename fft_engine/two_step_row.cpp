@@ -116,9 +116,14 @@ bool two_step_row<R>::init(i64 length) {
 }
 
 template <class R>
-void two_step_row<R>::run(const complex<R>* from, i64 stride, complex<R>* to, i64 to_stride,
-                          bool forward, R scale, complex<R>* work) const {
+void two_step_row<R>::first_step(const complex<R>* from, i64 stride, complex<R>* work,
+                                 bool forward) const {
   stage_of(factor_, stride == 1)(from, stride, work, rest_, forward, twiddles_.get());
+}
+
+template <class R>
+void two_step_row<R>::second_step(const complex<R>* work, complex<R>* to, i64 to_stride,
+                                  bool forward, R scale) const {
   codelet<R>* const codelet = codelet_of<R>(rest_);
   const i64 row = 2 * factor_, half = first_negative(factor_);
   const i64 to_row = row * to_stride, next = 2 * to_stride;

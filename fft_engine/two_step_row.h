@@ -17,9 +17,15 @@ class two_step_row {
   // Whether the length is one that it can do.
   explicit operator bool() const { return bool(twiddles_); }
 
-  // Needs work memory for as many values.
+  // Needs work memory for as many values. The first step leaves them there for the second.
   void run(const complex<R>* from, i64 stride, complex<R>* to, i64 to_stride, bool forward, R scale,
-           complex<R>* work) const;
+           complex<R>* work) const {
+    first_step(from, stride, work, forward);
+    second_step(work, to, to_stride, forward, scale);
+  }
+  void first_step(const complex<R>* from, i64 stride, complex<R>* work, bool forward) const;
+  void second_step(const complex<R>* work, complex<R>* to, i64 to_stride, bool forward,
+                   R scale) const;
 
  private:
   using stage = void(const complex<R>* from, i64 stride, complex<R>* to, i64 rest, bool forward,

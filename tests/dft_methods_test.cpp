@@ -424,6 +424,45 @@ TYPED_TEST(dft_methods, lines_beyond_the_engine) {
           }
 }
 
+// What no cache holds is fetched ahead: long rows, planes and boxes.
+TYPED_TEST(dft_methods, data_from_memory_come_back) {
+  using R = TypeParam;
+  const memory_balance balance;
+  const std::pair<integers, i64> table[] = {{{1200}, 500}, {{1000, 600}, 1}, {{120, 90, 72}, 1}};
+  for (const auto domain : {dft::complex_domain, dft::real_domain})
+    for (const auto placement : {dft::in_place, dft::out_of_place})
+      for (const auto& [lengths, count] : table) {
+        const bool real = domain == dft::real_domain;
+        // A row of reals has room for its half spectrum.
+        const i64 n = lengths[0], row = real ? n / 2 + 1 : n, unit = real ? 2 : 1;
+        i64 points = row;
+        transform_settings s = {.lengths = lengths,
+                                .in = {0, 1},
+                                .out = {0, 1},
+                                .count = count,
+                                .placement = placement};
+        for (std::size_t k = 1; k < lengths.size(); points *= lengths[k++]) {
+          s.in.push_back(unit * points);
+          s.out.push_back(points);
+        }
+        s.in_distance = unit * points;
+        s.out_distance = points;
+        s.backward_scale = double(row) / double(n * points);
+        SCOPED_TRACE(s);
+
+        transform there(precision_of<R>, domain, s);
+        std::swap(s.in, s.out);
+        std::swap(s.in_distance, s.out_distance);
+        transform back(precision_of<R>, domain, s);
+        ASSERT_EQ(there.commit() + back.commit(), 0);
+        auto x = random_values<R>(2 * points * count);
+        auto y = result_of(back, false, result_of(there, true, x));
+        for (i64 i = 0; real && i < i64(x.size()); i++)
+          if (i % (2 * row) >= n) x[std::size_t(i)] = y[std::size_t(i)] = 0;  // beyond the reals
+        EXPECT_LT(difference(y, x), tolerance<R>);
+      }
+}
+
 // Backward, the half spectra of large ones are kept in the rows of reals.
 TYPED_TEST(dft_methods, large_real_arrays_come_back) {
   using R = TypeParam;
