@@ -95,7 +95,8 @@ bool fits_in_place(const layout& l, bool real) {
   return !real || (!l.interleaved && l.stride == 1);
 }
 
-// Backward, complex transforms do the same work, so only those of data from memory show it.
+// Complex transforms do the same work in both directions. Only data from memory are measured in
+// both.
 void add(const layout& l) {
   for (const bool real : {false, true})
     for (const bool in_place : {true, false})

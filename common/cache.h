@@ -34,4 +34,9 @@ QVX_INLINE inline void fetch(const void* first, i64 bytes) {
     _mm_prefetch(static_cast<const char*>(first) + i, _MM_HINT_T0);
 }
 
+// The same for rows that lie `distance` bytes apart.
+QVX_INLINE inline void fetch_rows(const char* first, i64 distance, int count, i64 bytes) {
+  for (int i = 0; i < count; i++) fetch(first + i * distance, bytes);
+}
+
 }  // namespace qvx

@@ -11,11 +11,6 @@
 
 namespace qvx::fft {
 
-template <int Factor, class R>
-QVX_INLINE inline void fetch_values(const places<R>& x, i64 i, i64 inner) {
-  for (int k = 0; k < Factor; k++) fetch(x.data + i * x.outer + k * x.leg, inner * x.inner);
-}
-
 template <int Factor, form From, form To, class R>
 void run_column_stage(const places<R>& from, const places<R>& to, i64 outer, i64 inner,
                       const planar<R>* twiddles) {
@@ -24,8 +19,10 @@ void run_column_stage(const places<R>& from, const places<R>& to, i64 outer, i64
   for (i64 i = 0; i < outer; i++, twiddles += Factor - 1) {
     const char* first = source.data + i * source.outer;
     char* result = target.data + i * target.outer;
-    if (From == form::interleaved && source.in_memory) fetch_values<Factor>(source, i + 1, inner);
-    if (To == form::interleaved && target.in_memory) fetch_values<Factor>(target, i + 1, inner);
+    if (From == form::interleaved && source.in_memory)
+      fetch_rows(first + source.outer, source.leg, Factor, inner * source.inner);
+    if (To == form::interleaved && target.in_memory)
+      fetch_rows(result + target.outer, target.leg, Factor, inner * target.inner);
     for (i64 j = 0; j < inner; j++, first += source.inner, result += target.inner) {
       const auto in = from_leg.from(first), out = to_leg.from(result);
       small_dft<Factor>(

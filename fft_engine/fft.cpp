@@ -108,9 +108,9 @@ void transform_vectors(const fft_dft_spec<R>& spec, const complex<R>* from, i64 
   constexpr i64 most = column_transform<R>::most_vectors, value = sizeof(complex<R>);
   const ends<R> ends(forward, scale);
   char* in = const_cast<char*>(reinterpret_cast<const char*>(from));
-  // In place the destination is still there when its turn comes.
   const bool in_memory = spec.places.in_memory;
   const matrix source{in, row * value, form::interleaved, in_memory};
+  // In place it is still in the cache when its turn comes.
   const matrix destination{reinterpret_cast<char*>(to), to_row * value, form::interleaved,
                            in_memory && from != to};
   for (i64 i = 0; i < vectors; i += most)

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "common/cache.h"
 #include "fft_engine/kernels/complex_pack.h"
 #include "fft_engine/kernels/legs.h"
 #include "fft_engine/kernels/planar.h"
@@ -125,11 +126,6 @@ QVX_INLINE inline void from_spectra(const Lines& in, const char* from, legs<N / 
 
 // Rows that lie apart don't come from memory by themselves.
 inline constexpr int rows_ahead = 8;
-template <int Bytes>
-QVX_INLINE inline void fetch_rows(const char* row, i64 distance, int count) {
-  for (int t = rows_ahead; t < rows_ahead + count; t++)
-    for (int i = 0; i < Bytes; i += 64) _mm_prefetch(row + t * distance + i, _MM_HINT_T0);
-}
 
 template <int N, bool Forward, bool Neighbours, class R>
 void run(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_distance, i64 count,
@@ -146,9 +142,10 @@ void run(const R* from, i64 stride, i64 distance, R* to, i64 to_stride, i64 to_d
     else if (count - t < lanes)
       in = lines(distance, count - t), out = lines(to_distance, count - t);
     const auto* const x = reinterpret_cast<const char*>(from + t * distance);
-    if (!Neighbours && stride == (Forward ? 1 : 2) && count - t > rows_ahead)
-      fetch_rows<Forward ? N * sizeof(R) : 2 * half * sizeof(R)>(x, distance * i64(sizeof(R)),
-                                                                 lanes);
+    if (!Neighbours && stride == (Forward ? 1 : 2) && count - t > rows_ahead) {
+      const i64 row = distance * i64(sizeof(R));
+      fetch_rows(x + rows_ahead * row, row, lanes, (Forward ? N : 2 * half) * sizeof(R));
+    }
     auto* const y = reinterpret_cast<char*>(to + t * to_distance);
     if constexpr (Forward)
       to_spectra<N>(in, x, leg, out, y, to_leg, !Neighbours && perm, scale);
