@@ -9,12 +9,13 @@ namespace {
 using namespace qvx;
 using namespace qvx::bench;
 
-struct brick_mesh {
+struct block_matrix {
   i64 rows, order;
   std::vector<double> values;
   std::vector<i64> columns, begin;  // the last of `begin` is the end
 
-  brick_mesh(i64 side, i64 order) : rows(side * side * side), order(order) {
+  // A mesh of bricks.
+  block_matrix(i64 side, i64 order) : rows(side * side * side), order(order) {
     for (i64 row = 0; row < rows; row++) {
       begin.push_back(i64(columns.size()));
       const i64 place[] = {row % side, row / side % side, row / side / side};
@@ -28,28 +29,41 @@ struct brick_mesh {
     }
     begin.push_back(i64(columns.size()));
   }
+  block_matrix(const sparse_shape& shape, i64 order) : rows(shape.rows), order(order) {
+    const sparse_rows<double, i64> from(shape);
+    columns = from.columns, begin = from.begin;
+    for (const double value : from.values)
+      for (i64 k = 0; k < order * order; k++) values.push_back(k % (order + 1) == 0 ? value : 0);
+  }
 };
 
 // call(matrix, x, y): both have a row for each of the matrix.
+template <class Call, class Shape>
+void add(const std::string& name, i64 columns, Call call, const Shape& shape, i64 order) {
+  benchmark::RegisterBenchmark(name.c_str(), [=](benchmark::State& state) {
+    const auto& a = kept<block_matrix>(shape, order);
+    std::vector<double> x(std::size_t(a.rows * order * columns), 1), y(x);
+    const auto work = [&] { call(a, x.data(), y.data()); };
+    const double values = double(a.values.size());
+    if (columns == 1)
+      run_bytes(state, values * sizeof(double), work);
+    else
+      run_flops<double>(state, 2 * values * double(columns), work);
+  });
+}
+
 template <class Call>
 void measure(const std::string& name, i64 columns, Call call) {
   for (const i64 side : {8, 34})
     for (const i64 order : {2, 3, 4, 8}) {
       if (side > 8 && (order != 3 || columns > 1)) continue;
-      const auto run_one = [=](benchmark::State& state) {
-        const brick_mesh a(side, order);
-        std::vector<double> x(std::size_t(a.rows * order * columns), 1), y(x);
-        const auto work = [&] { call(a, x.data(), y.data()); };
-        const double values = double(a.values.size());
-        if (columns == 1)
-          run_bytes(state, values * sizeof(double), work);
-        else
-          run_flops<double>(state, 2 * values * double(columns), work);
-      };
-      benchmark::RegisterBenchmark(
-          (name + "/" + std::to_string(side * side * side) + "/" + std::to_string(order)).c_str(),
-          run_one);
+      add(name + "/" + std::to_string(side * side * side) + "/" + std::to_string(order), columns,
+          call, side, order);
     }
+  if (columns > 1) return;
+  sparse_shape shape = unstructured[0];
+  shape.triangle = name.find("nsun") == name.npos ? 'l' : 'u';
+  add("unstructured/" + name + "/" + shape.label() + "/2", columns, call, shape, 2);
 }
 
 // Products and solves with blocks of any order, up to some 300,000 steps each. All diagonals count
@@ -116,7 +130,7 @@ const bool registered = [] {
   for (const char* kernel : {"bsr0ng__c__gemvout_par", "bsr0nsunc__mvout_par"}) {
     const std::string name = std::string("qvx_spblas_tq9_d") + kernel;
     const auto product = entry<signature::bsr::mvout_par<double, i64>>(name);
-    measure(name, 1, [=](const brick_mesh& a, const double* x, double* y) {
+    measure(name, 1, [=](const block_matrix& a, const double* x, double* y) {
       product(&one, &a.rows, nullptr, &a.order, &alpha, a.values.data(), a.columns.data(),
               a.begin.data(), a.begin.data() + 1, x, y);
     });
@@ -126,7 +140,7 @@ const bool registered = [] {
     const std::string name =
         std::string("qvx_spblas_tq9_") + (by_columns ? "" : "cspblas_") + "dbsrmmgen";
     const auto product = entry<signature::bsr::mm<double, i64>>(name);
-    measure(name, many, [=](const brick_mesh& a, const double* x, double* y) {
+    measure(name, many, [=](const block_matrix& a, const double* x, double* y) {
       const i64 ld = by_columns ? a.rows * a.order : many;
       product(&one, &a.rows, &many, &a.order, &alpha, a.values.data(), a.columns.data(),
               a.begin.data(), a.begin.data() + 1, x, &ld, y, &ld, by_columns ? &one : &none);
@@ -134,7 +148,7 @@ const bool registered = [] {
   }
   const std::string solve = "qvx_spblas_tq9_dbsr_cspblas_gauss";
   measure(solve, 1,
-          [=, gauss = entry<signature::bsr::gauss<double, i64>>(solve)](const brick_mesh& a,
+          [=, gauss = entry<signature::bsr::gauss<double, i64>>(solve)](const block_matrix& a,
                                                                         const double*, double* y) {
             gauss(&one, &one, &a.rows, &one, &a.order, a.values.data(), a.columns.data(),
                   a.begin.data(), a.begin.data() + 1, y, &one, &none);

@@ -42,6 +42,11 @@ struct matrix {
     there.resize(std::max(columns.size(), room));
     rows_there.resize(columns.size()), columns_there = rows_there, pointers_there = pointers;
   }
+  matrix(const sparse_shape& shape, i64 room)
+      : matrix(shape.rows, std::size_t(room),
+               [&from = kept<sparse_rows<double, i64>>(shape)](i64 i, auto add) {
+                 for (i64 k = from.begin[i]; k < from.begin[i + 1]; k++) add(from.columns[k]);
+               }) {}
   i64 entries() const { return pointers.back(); }
 };
 
@@ -150,11 +155,8 @@ void measure_random() {
     const bool back = random.one_of({false, true});
     const std::string direction = back ? "random/from_" : "random/to_";
     measure(direction + c.name + "/" + shape.triangle + "/" + shape.label(), c, back, [=] {
-      const sparse_rows<double, i64> rows(shape);
-      const i64 n = shape.rows, room = needs_square ? 2 * n * n : 16 * rows.begin.back();
-      return matrix(n, std::size_t(room), [&](i64 i, auto add) {
-        for (i64 k = rows.begin[i]; k < rows.begin[i + 1]; k++) add(rows.columns[k]);
-      });
+      const i64 n = shape.rows, entries = kept<sparse_rows<double, i64>>(shape).begin.back();
+      return matrix(shape, needs_square ? 2 * n * n : 16 * entries);
     });
   }
 }
@@ -163,6 +165,8 @@ const bool registered = [] {
   for (const auto& c : conversions)
     for (const bool back : {false, true})
       measure(std::string(back ? "from_" : "to_") + c.name, c, back, c.make);
+  measure("unstructured/to_csc/" + unstructured[0].label(), conversions[1], false,
+          [] { return matrix(unstructured[0], 0); });
   measure_random();
   return true;
 }();

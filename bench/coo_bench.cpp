@@ -11,16 +11,18 @@ namespace {
 using namespace qvx;
 using namespace qvx::bench;
 
-constexpr i64 n = 1500, row_length = 27, sides = 16, one = 1;
+constexpr i64 row_length = 27, sides = 16, one = 1;
 
-// A band around the diagonal. Indices count from `base`.
+// Indices count from `base`.
 template <class T>
-struct band {
+struct loose_entries {
+  i64 n;
   std::vector<T> values;
   std::vector<i64> rows, columns;
   i64 count;
 
-  band(i64 base, bool shuffled) {
+  // A band around the diagonal.
+  loose_entries(bool shuffled, i64 base) : n(1500) {
     for (i64 r = 0; r < n; r++)
       for (i64 c = r - row_length / 2; c <= r + row_length / 2; c++)
         if (c >= 0 && c < n) rows.push_back(r + base), columns.push_back(c + base);
@@ -29,71 +31,9 @@ struct band {
     count = i64(rows.size());
     values.assign(rows.size(), T(1));
   }
-};
 
-template <class T>
-double plain_loop() {
-  static const band<T> a(0, false);
-  static const std::vector<T> x(n, T(1));
-  static std::vector<T> y(n);
-  const double time = seconds([&] {
-    for (int round = 0; round < 20; round++) {
-      for (i64 e = 0; e < a.count; e++) y[a.rows[e]] += T(2) * a.values[e] * x[a.columns[e]];
-      benchmark::ClobberMemory();
-    }
-  });
-  return 20 * double(a.count) / time;
-}
-
-template <class T, class Call>
-void measure(const std::string& name, i64 columns, Call call) {
-  for (const bool shuffled : {false, true})
-    benchmark::RegisterBenchmark(
-        (name + (shuffled ? "/shuffled" : "/ordered")).c_str(), [=](benchmark::State& state) {
-          const band<T> a(name.find("coo1") == name.npos ? 0 : 1, shuffled);
-          const std::vector<T> x(std::size_t(n * columns), T(1));
-          std::vector<T> y(x.size());
-          run(state, "entry/s", double(a.count * columns), &plain_loop<T>,
-              [&] { call(a, x.data(), y.data()); });
-        });
-}
-
-template <class T>
-void measure_all(const std::string& prefix) {
-  static const T alpha = 2, beta = 1;
-  for (const char* word : {"0ng__c", "0ntlnc", "0nslnc"}) {
-    const std::string name = prefix + "coo" + word + "__mvout_par";
-    const auto kernel = entry<signature::coo::mvout_par<T, i64>>(name);
-    measure<T>(name, 1, [=](const band<T>& a, const T* x, T* y) {
-      kernel(&one, &a.count, &n, nullptr, &alpha, a.values.data(), a.rows.data(), a.columns.data(),
-             &a.count, x, y);
-    });
-  }
-  for (const char* word : {"0ng__c", "1ng__f"}) {
-    const std::string name = prefix + "coo" + word + "__mmout_par";
-    const auto kernel = entry<signature::coo::mmout_par<T, i64>>(name);
-    measure<T>(name, sides, [=](const band<T>& a, const T* x, T* y) {
-      const i64 ld = word[0] == '0' ? sides : n;
-      kernel(&one, &sides, &n, &n, &alpha, a.values.data(), a.rows.data(), a.columns.data(),
-             &a.count, x, &ld, y, &ld, &beta);
-    });
-  }
-  const std::string name = prefix + "coo0ntlnc__smout_par";
-  const auto kernel = entry<signature::coo::smout_par<T, i64>>(name);
-  measure<T>(name, sides, [=](const band<T>& a, const T*, T* y) {
-    kernel(&one, &sides, &n, nullptr, nullptr, a.values.data(), a.rows.data(), a.columns.data(),
-           &a.count, y, &sides);
-  });
-}
-
-// The entries of a square matrix's random rows, in some order.
-template <class T>
-struct loose_entries {
-  std::vector<T> values;
-  std::vector<i64> rows, columns;
-  i64 count;
-
-  loose_entries(const sparse_shape& shape, const std::string& order, i64 base) {
+  // A square matrix in some order.
+  loose_entries(const sparse_shape& shape, const std::string& order, i64 base) : n(shape.rows) {
     const sparse_rows<T, i64> from(shape);
     std::vector<std::array<i64, 3>> places;  // row, column, position
     for (i64 i = 0; i < shape.rows; i++)
@@ -115,6 +55,67 @@ struct loose_entries {
   }
 };
 
+template <class T>
+double plain_loop() {
+  static const loose_entries<T> a(false, 0);
+  static const std::vector<T> x(a.n, T(1));
+  static std::vector<T> y(a.n);
+  const double time = seconds([&] {
+    for (int round = 0; round < 20; round++) {
+      for (i64 e = 0; e < a.count; e++) y[a.rows[e]] += T(2) * a.values[e] * x[a.columns[e]];
+      benchmark::ClobberMemory();
+    }
+  });
+  return 20 * double(a.count) / time;
+}
+
+template <class T, class Call>
+void measure(const std::string& name, i64 columns, Call call) {
+  const auto add = [=](const std::string& label, const auto&... made_from) {
+    benchmark::RegisterBenchmark(label.c_str(), [=](benchmark::State& state) {
+      const i64 base = name.find("coo1") == name.npos ? 0 : 1;
+      const auto& a = kept<loose_entries<T>>(made_from..., base);
+      const std::vector<T> x(std::size_t(a.n * columns), T(1));
+      std::vector<T> y(x.size());
+      run(state, "entry/s", double(a.count * columns), &plain_loop<T>,
+          [&] { call(a, x.data(), y.data()); });
+    });
+  };
+  for (const bool shuffled : {false, true})
+    add(name + (shuffled ? "/shuffled" : "/ordered"), shuffled);
+  if (std::is_same_v<T, double> && columns == 1)
+    add("unstructured/" + name + "/" + unstructured[0].label(), unstructured[0],
+        std::string("rows"));
+}
+
+template <class T>
+void measure_all(const std::string& prefix) {
+  static const T alpha = 2, beta = 1;
+  for (const char* word : {"0ng__c", "0ntlnc", "0nslnc"}) {
+    const std::string name = prefix + "coo" + word + "__mvout_par";
+    const auto kernel = entry<signature::coo::mvout_par<T, i64>>(name);
+    measure<T>(name, 1, [=](const loose_entries<T>& a, const T* x, T* y) {
+      kernel(&one, &a.count, &a.n, nullptr, &alpha, a.values.data(), a.rows.data(),
+             a.columns.data(), &a.count, x, y);
+    });
+  }
+  for (const char* word : {"0ng__c", "1ng__f"}) {
+    const std::string name = prefix + "coo" + word + "__mmout_par";
+    const auto kernel = entry<signature::coo::mmout_par<T, i64>>(name);
+    measure<T>(name, sides, [=](const loose_entries<T>& a, const T* x, T* y) {
+      const i64 ld = word[0] == '0' ? sides : a.n;
+      kernel(&one, &sides, &a.n, &a.n, &alpha, a.values.data(), a.rows.data(), a.columns.data(),
+             &a.count, x, &ld, y, &ld, &beta);
+    });
+  }
+  const std::string name = prefix + "coo0ntlnc__smout_par";
+  const auto kernel = entry<signature::coo::smout_par<T, i64>>(name);
+  measure<T>(name, sides, [=](const loose_entries<T>& a, const T*, T* y) {
+    kernel(&one, &sides, &a.n, nullptr, nullptr, a.values.data(), a.rows.data(), a.columns.data(),
+           &a.count, y, &sides);
+  });
+}
+
 struct problem {
   std::string word, order;
   sparse_shape shape;
@@ -124,7 +125,7 @@ struct problem {
 
 template <class T>
 void run_random(benchmark::State& state, const std::string& name, const problem& p) {
-  const loose_entries<T> a(p.shape, p.order, p.word[0] - '0');
+  const auto& a = kept<loose_entries<T>>(p.shape, p.order, i64(p.word[0] - '0'));
   const i64 lines = p.word[5] == 'c' ? p.shape.rows : p.sides;
   operand<T> b(lines * p.ldb, p.from_memory), c(lines * p.ldc, p.from_memory);
   const T alpha(1), beta(1);

@@ -119,64 +119,98 @@ void measure_all(const std::string& prefix) {
   measure<T, I>(many, entry<signature::csr::smout_par<T, I>>(many), true, sides, solve_many);
 }
 
-// Products and solves with one or several columns, up to some 300,000 steps each.
+// A product or solve with n columns.
+struct problem {
+  std::string letters;
+  sparse_shape shape;
+  i64 n = 1;
+  bool by_rows = true;  // the dense matrices
+  i64 ld = n;
+  bool from_memory = false;  // the sparse matrix
+
+  bool solves() const { return letters[1] == 't'; }
+  i64 cells() const { return (by_rows ? std::max(shape.rows, shape.columns) : n) * ld; }
+};
+
+template <class T, class I>
+void run_problem(benchmark::State& state, const std::string& name, const problem& p) {
+  using namespace signature::csr;
+  const I one = 1, none = 0, rows = I(p.shape.rows), columns = I(p.shape.columns), n = I(p.n),
+          ld = I(p.ld);
+  const T alpha = 1, beta = 0;
+  auto& matrix = kept<sparse_operand<T, I>>(p.shape, p.from_memory);
+  const std::vector<T> b(std::size_t(p.cells()), T(1));
+  std::vector<T> c(b);
+  const T* const x = b.data();
+  T* const y = c.data();
+  const auto measure = [&](auto call) {
+    const double steps = double(matrix.next().values.size()) * double(n);
+    const auto work = [&] {
+      const sparse_rows<T, I>& a = matrix.next();
+      call(a.values.data(), a.columns.data(), a.begin.data(), a.begin.data() + 1);
+    };
+    work();  // the first call may need new pages
+    run(state, "entry/s", steps, &plain_loop<T, I>, work);
+  };
+  if (p.solves() && n == 1)
+    measure(
+        [&, solve = entry<svout_seq<T, I>>(name)](auto... a) { solve(&rows, &alpha, a..., y); });
+  else if (p.solves())
+    measure([&, solve = entry<smout_par<T, I>>(name)](auto... a) {
+      solve(&one, &n, &rows, nullptr, &alpha, a..., y, &ld, &none);
+    });
+  else if (n == 1)
+    measure([&, multiply = entry<mvout_par<T, I>>(name)](auto... a) {
+      multiply(&one, &rows, nullptr, &columns, &alpha, a..., x, y, &beta);
+    });
+  else
+    measure([&, multiply = entry<mmout_par<T, I>>(name)](auto... a) {
+      multiply(&one, p.letters == "ng__" && p.by_rows ? &rows : &n, &rows, &n, &columns, &alpha,
+               a..., x, &ld, y, &ld, &beta);
+    });
+}
+
+template <class T, class I>
+void add(const std::string& group, const std::string& prefix, const problem& p) {
+  const std::string name = prefix + "csr0" + p.letters + (p.by_rows ? "c__" : "f__") +
+                           (p.solves() ? p.n == 1 ? "svout_seq" : "smout_par"
+                            : p.n == 1 ? "mvout_par"
+                                       : "mmout_par");
+  const std::string label = group + name + "/" + p.shape.label() + "/" + std::to_string(p.n) +
+                            "/ld:" + std::to_string(p.ld) + (p.from_memory ? "/memory" : "");
+  benchmark::RegisterBenchmark(label.c_str(),
+                               [=](auto& state) { run_problem<T, I>(state, name, p); });
+}
+
+// Up to some 300,000 steps each.
 template <class T, class I>
 void measure_random(const std::string& prefix) {
   random_shapes random;
   for (int i = 0; i < 30; i++) {
-    const bool solves = i % 3 == 0;
-    const std::string letters = solves ? random.one_of({"ntln", "ntun", "ttln", "ttun"})
-                                       : random.one_of({"ng__", "tg__", "nsln", "nsun"});
-    const I n = random.one_of({0, 1, 2}) ? I(random.size(2, 60)) : 1;
-    const bool by_rows = solves || n == 1 || random.one_of({false, true});
-    const sparse_shape shape =
-        sparse_shape::draw(random, 300'000 / n, letters[1] == 'g' ? 'g' : letters[2]);
-    const I rows = I(shape.rows), columns = I(shape.columns),
-            ld = I(random.leading<T>(by_rows ? n : std::max(rows, columns)));
-    const bool from_memory = rows * shape.length > 10'000 && random.one_of({false, true});
-    const i64 cells = (by_rows ? std::max(rows, columns) : n) * i64(ld);
-    if (cells * i64(sizeof(T)) > place::bytes) continue;
-    const std::string name = prefix + "csr0" + letters + (by_rows ? "c__" : "f__") +
-                             (solves   ? n == 1 ? "svout_seq" : "smout_par"
-                              : n == 1 ? "mvout_par"
-                                       : "mmout_par");
+    problem p;
+    p.letters = i % 3 == 0 ? random.one_of({"ntln", "ntun", "ttln", "ttun"})
+                           : random.one_of({"ng__", "tg__", "nsln", "nsun"});
+    p.n = random.one_of({0, 1, 2}) ? random.size(2, 60) : 1;
+    p.by_rows = p.solves() || p.n == 1 || random.one_of({false, true});
+    p.shape = sparse_shape::draw(random, 300'000 / p.n, p.letters[1] == 'g' ? 'g' : p.letters[2]);
+    p.ld = random.leading<T>(p.by_rows ? p.n : std::max(p.shape.rows, p.shape.columns));
+    p.from_memory = p.shape.rows * p.shape.length > 10'000 && random.one_of({false, true});
+    if (p.cells() * i64(sizeof(T)) <= place::bytes) add<T, I>("random/", prefix, p);
+  }
+}
 
-    const auto run_one = [=](benchmark::State& state) {
-      using namespace signature::csr;
-      const I one = 1, none = 0;
-      const T alpha = 1, beta = 0;
-      sparse_operand<T, I> matrix(shape, from_memory);
-      operand<T> b(cells, false), c(cells, false);
-      const T* const x = b.next();
-      T* const y = c.next();
-      const auto measure = [&](auto call) {
-        const double steps = double(matrix.next().values.size()) * double(n);
-        run(state, "entry/s", steps, &plain_loop<T, I>, [&] {
-          const sparse_rows<T, I>& a = matrix.next();
-          call(a.values.data(), a.columns.data(), a.begin.data(), a.begin.data() + 1);
-        });
-      };
-      if (solves && n == 1)
-        measure([&, solve = entry<svout_seq<T, I>>(name)](auto... a) {
-          solve(&rows, &alpha, a..., y);
-        });
-      else if (solves)
-        measure([&, solve = entry<smout_par<T, I>>(name)](auto... a) {
-          solve(&one, &n, &rows, nullptr, &alpha, a..., y, &ld, &none);
-        });
-      else if (n == 1)
-        measure([&, multiply = entry<mvout_par<T, I>>(name)](auto... a) {
-          multiply(&one, &rows, nullptr, &columns, &alpha, a..., x, y, &beta);
-        });
-      else
-        measure([&, multiply = entry<mmout_par<T, I>>(name)](auto... a) {
-          multiply(&one, letters == "ng__" && by_rows ? &rows : &n, &rows, &n, &columns, &alpha,
-                   a..., x, &ld, y, &ld, &beta);
-        });
-    };
-    const std::string label = "random/" + name + "/" + shape.label() + "/" + std::to_string(n) +
-                              "/ld:" + std::to_string(ld) + (from_memory ? "/memory" : "");
-    benchmark::RegisterBenchmark(label.c_str(), run_one);
+template <class T, class I>
+void measure_unstructured(const std::string& prefix) {
+  for (sparse_shape shape : unstructured) {
+    for (const char* letters : {"ng__", "tg__"})
+      add<T, I>("unstructured/", prefix, {letters, shape});
+    for (const i64 n : {4, 16})
+      for (const bool by_rows : {false, true})
+        add<T, I>("unstructured/", prefix, {"ng__", shape, n, by_rows, by_rows ? n : shape.rows});
+    for (const char* letters : {"nsln", "ntln", "ntun"}) {
+      shape.triangle = letters[2];
+      add<T, I>("unstructured/", prefix, {letters, shape});
+    }
   }
 }
 
@@ -186,6 +220,7 @@ const bool registered = [] {
   measure_all<float, std::int64_t>("qvx_spblas_tq9_s");
   measure_all<cfloat, std::int64_t>("qvx_spblas_tq9_c");
   measure_all<cdouble, std::int64_t>("qvx_spblas_tq9_z");
+  measure_unstructured<double, std::int64_t>("qvx_spblas_tq9_d");
   measure_random<double, std::int64_t>("qvx_spblas_tq9_d");
   measure_random<float, std::int32_t>("qvx_spblas_lp64_tq9_s");
   measure_random<cfloat, std::int64_t>("qvx_spblas_tq9_c");

@@ -3,7 +3,7 @@
 #include <set>
 
 #include "qvx/spblas.h"
-#include "support.h"
+#include "sparse_shapes.h"
 
 namespace {
 
@@ -27,19 +27,23 @@ std::vector<i64> distances(i64 width, bool corners, bool lower) {
 // call(order, diagonals, their number, values, x, y)
 template <class T, class Call>
 void measure(const std::string& name, bool lower, i64 columns, Call call) {
+  const auto add = [=](const std::string& label, i64 n, const std::vector<i64>& at) {
+    benchmark::RegisterBenchmark(label.c_str(), [=](benchmark::State& state) {
+      const i64 count = i64(at.size());
+      const std::vector<T> values(std::size_t(n * count), T(real_of<T>(0.01)));
+      const std::vector<T> x(std::size_t(n * columns), T(1));
+      std::vector<T> y(x.size());
+      run_bytes(state, double(n * (count + 3 * columns) * i64(sizeof(T))),
+                [&] { call(n, at.data(), count, values.data(), x.data(), y.data()); });
+    });
+  };
   for (const i64 width : {60, 10})
     for (const bool corners : {false, true})
-      benchmark::RegisterBenchmark(
-          (name + "/" + std::to_string(width) + (corners ? "/27" : "/7")).c_str(),
-          [=](benchmark::State& state) {
-            const auto at = distances(width, corners, lower);
-            const i64 n = width * width * width, count = i64(at.size());
-            const std::vector<T> values(std::size_t(n * count), T(real_of<T>(0.01)));
-            const std::vector<T> x(std::size_t(n * columns), T(1));
-            std::vector<T> y(x.size());
-            run_bytes(state, double(n * (count + 3 * columns) * i64(sizeof(T))),
-                      [&] { call(n, at.data(), count, values.data(), x.data(), y.data()); });
-          });
+      add(name + "/" + std::to_string(width) + (corners ? "/27" : "/7"), width * width * width,
+          distances(width, corners, lower));
+  // Diagonals at irregular distances.
+  if (std::is_same_v<T, double> && columns == 1)
+    add("unstructured/" + name, 500'000, {-345'678, -98'765, -4'321, -765, -54, -3, 0});
 }
 
 template <class T>

@@ -136,8 +136,8 @@ struct problem {
 };
 
 template <class T>
-void run_random(benchmark::State& state, const problem& p) {
-  const sparse_rows<T, I> a(p.shape);
+void run_problem(benchmark::State& state, const problem& p) {
+  const auto& a = kept<sparse_rows<T, I>>(p.shape);
   std::vector<T> values(a.columns.size() * std::size_t(p.size * p.size), T(real_of<T>(1e-6)));
   if (p.size == 1) values = a.values;
   const I rows = I(p.shape.rows), *const begin = a.begin.data(), *const at = a.columns.data();
@@ -145,6 +145,7 @@ void run_random(benchmark::State& state, const problem& p) {
   const std::vector<T> b(std::size_t((p.by_columns ? p.columns : order) * p.ld), T(1));
   std::vector<T> c(b);
   const auto measure = [&](const auto& call) {
+    call();  // the first one may need new pages
     run_flops<T>(state, flops<T> * double(values.size()) * p.columns, call);
   };
   if (p.kernel == "csr_gemv_ker") {
@@ -212,11 +213,22 @@ void measure_random() {
     if (dense)
       label += "/" + std::to_string(p.columns) + (p.by_columns ? "/by_columns" : "/by_rows") +
                "/ld:" + std::to_string(p.ld);
-    benchmark::RegisterBenchmark(label.c_str(), [=](auto& state) { run_random<T>(state, p); });
+    benchmark::RegisterBenchmark(label.c_str(), [=](auto& state) { run_problem<T>(state, p); });
   }
 }
 
+void measure_unstructured() {
+  sparse_shape shape = unstructured[0];
+  shape.triangle = 'l';
+  for (const std::string kernel : {"csr_gemv_ker", "csr_ntl_sv_ker", "convert_csr"})
+    benchmark::RegisterBenchmark(
+        ("unstructured/" + name<double>(kernel) + "/" + shape.label()).c_str(), [=](auto& state) {
+          run_problem<double>(state, {kernel, shape, 1, 1, true, shape.rows, sparse::csr});
+        });
+}
+
 const bool registered = [] {
+  measure_unstructured();
   measure_random<double>();
   measure_random<float>();
   return true;

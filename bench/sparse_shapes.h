@@ -1,17 +1,23 @@
-// Sparse matrices for random shapes: rows of varying length, in a band or with columns anywhere.
+// Sparse matrices whose rows vary in length, in a band or with columns anywhere: of random shapes,
+// and as large as users have them.
 #pragma once
 
 #include <malloc.h>
 
 #include <algorithm>
 #include <climits>
+#include <optional>
 #include <random>
 #include <string>
+#include <tuple>
 #include <vector>
 
 #include "support.h"
 
 namespace qvx::bench {
+
+// The heap keeps what is freed, since new pages would take longer than measuring.
+inline const bool heap_keeps_pages = mallopt(M_MMAP_MAX, 0) && mallopt(M_TRIM_THRESHOLD, INT_MAX);
 
 struct sparse_shape {
   i64 rows, columns, length;  // of an average row
@@ -32,7 +38,28 @@ struct sparse_shape {
     return std::to_string(rows) + "x" + std::to_string(columns) + "/" + std::to_string(length) +
            (uneven ? "/uneven" : "") + (band ? "/band" : "");
   }
+  bool operator==(const sparse_shape&) const = default;
 };
+
+// The processor learns the rows of a small matrix by heart, but not so many. The last cache holds
+// the first of these, the others come from memory. Their benchmarks' names begin with
+// "unstructured/".
+inline const sparse_shape unstructured[] = {
+    {.rows = 60'000, .columns = 60'000, .length = 4, .band = true},
+    {.rows = 500'000, .columns = 500'000, .length = 4},
+    {.rows = 150'000, .columns = 150'000, .length = 15, .band = true},
+};
+
+// A matrix made from these arguments. It's kept until others are asked for, so neighbouring
+// benchmarks share it.
+template <class Matrix, class... Arguments>
+Matrix& kept(const Arguments&... arguments) {
+  static std::optional<Matrix> matrix;
+  static std::tuple<Arguments...> made_from;
+  if (!matrix || made_from != std::tie(arguments...))
+    matrix.emplace(arguments...), made_from = {arguments...};
+  return *matrix;
+}
 
 // Row i has the entries begin[i] to begin[i + 1] - 1 by ascending columns, counted from 0.
 template <class T, class I>
@@ -46,7 +73,7 @@ struct sparse_rows {
       const i64 kind = s.uneven ? i64(random() % 128) : 127;
       const i64 length = kind == 0   ? 30 * s.length
                          : kind < 32 ? 0
-                                     : i64(random()) % (2 * s.length + 1);
+                                     : 1 + i64(random()) % (2 * s.length);
       if (s.triangle == 'u') put(i, T(1));
       i64 first = s.triangle == 'u' ? i + 1 : 0, last = s.triangle == 'l' ? i : s.columns;
       if (s.band) first = std::max(first, i - 2 * length), last = std::min(last, i + 2 * length);
@@ -70,8 +97,6 @@ template <class T, class I>
 class sparse_operand {
  public:
   sparse_operand(const sparse_shape& shape, bool from_memory) {
-    // The heap keeps what is freed, since new pages would take longer than measuring.
-    mallopt(M_MMAP_MAX, 0), mallopt(M_TRIM_THRESHOLD, INT_MAX);
     copies_.emplace_back(shape);
     const std::size_t bytes = copies_[0].values.size() * (sizeof(T) + sizeof(I)) + 10'000;
     if (from_memory) copies_.resize(std::size_t(place::bytes) / bytes + 1, copies_[0]);
