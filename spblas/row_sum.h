@@ -48,6 +48,40 @@ struct row_sum<complex<R>> {
   void operator+=(row_sum other) { by_re += other.by_re, by_im += other.by_im; }
 };
 
+// One lane of a row_sum, in memory. Those of a sum are neighbours.
+template <class T>
+struct lane_sum {
+  T products;
+
+  QVX_INLINE void add(const T* v, const T* x) { products += *v * *x; }
+  static row_sum<T> joined(const lane_sum* lanes) { return {load(&lanes->products)}; }
+};
+
+template <class R>
+struct lane_sum<complex<R>> {
+  using T = complex<R>;
+  T by_re, by_im;
+
+  QVX_INLINE void add(const T* v, const T* x) {
+    if constexpr (sizeof(T) == 16) {
+      store(&by_re, load(&by_re) + load(v) * _mm_loaddup_pd(&x->re));
+      store(&by_im, load(&by_im) + load(v) * _mm_loaddup_pd(&x->im));
+    } else {
+      const __m128 both = __m128(_mm_loaddup_pd(reinterpret_cast<const double*>(v)));
+      const __m128 parts = load<1>(x);
+      store(&by_re, load(&by_re) + both * _mm_unpacklo_ps(parts, parts));
+    }
+  }
+  static row_sum<T> joined(const lane_sum* lanes) {
+    if constexpr (sizeof(T) == 16) {
+      return {{load(&lanes->by_re)}, {load(&lanes->by_im)}};
+    } else {
+      const __m128 first = load(&lanes[0].by_re), second = load(&lanes[1].by_re);
+      return {{_mm_movelh_ps(first, second)}, {_mm_movehl_ps(second, first)}};
+    }
+  }
+};
+
 // The lanes of a sum, complex ones crossed.
 template <class T>
 pack<T> joined(bool conjugate, row_sum<T> a) {

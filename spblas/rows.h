@@ -31,6 +31,8 @@ class csr_rows {
 
   i64 begin(i64 row) const { return row_begin_[row]; }
   i64 end(i64 row) const { return row_end_[row]; }
+  // Whether each row begins where the last one ends.
+  bool rows_adjoin() const { return row_end_ == row_begin_ + 1; }
 
   // How many lines of the cache `count` of the rows from `first` on, `end` excluded, take on
   // average, with what lies between them; 0 if a cache holds them all, or if few of the lines would

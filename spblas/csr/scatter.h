@@ -1,15 +1,15 @@
 // Products that scatter: every row adds its multiples of one element of x into y.
 #pragma once
 
+#include "spblas/row_batches.h"
 #include "spblas/rows.h"
 
 namespace qvx::spblas::csr {
 
-// y += alpha * transpose(A) * x for the rows from `first` on, `end` excluded. The entries go one
-// after the other, because a column may occur twice.
+// One row after the other.
 template <diagonals Which, class T, class I>
-QVX_INLINE inline void scatter_product(csr_rows<T, I> a, i64 first, i64 end, bool conjugate,
-                                       bool unit, T alpha, const T* x, T* y) {
+QVX_INLINE inline void scatter_rows(csr_rows<T, I> a, i64 first, i64 end, bool conjugate, bool unit,
+                                    T alpha, const T* x, T* y) {
   const i64 lines = a.lines_from_memory(first, end);
   for (i64 r = first; r < end; r++) {
     a.fetch_ahead(r, lines);
@@ -31,6 +31,40 @@ QVX_INLINE inline void scatter_product(csr_rows<T, I> a, i64 first, i64 end, boo
     while (add_next() && add_next() && add_next() && add_next()) continue;
     if (unit) y[r] += t;
   }
+}
+
+// The same for all entries, in batches if that is faster.
+template <class T, class I>
+[[gnu::noinline]] void scatter_all(const csr_rows<T, I>& rows, i64 first, i64 end, bool conjugate,
+                                   T alpha, const T* x, T* y) {
+  const row_batches batches(rows, first, end, sizeof(T));
+  if (!batches) return scatter_rows<diagonals{}>(rows, first, end, conjugate, false, alpha, x, y);
+  const auto a = rows;
+  factor<T> multiples[row_batches::most];
+  batches.each(
+      a, first, end,
+      [&](i64 row, i64 number, std::uint8_t* places) QVX_INLINE {
+        multiples[number] = factor<T>(alpha * x[row], conjugate);
+        batches.set(places, number);
+        return true;
+      },
+      [&](i64, i64 k, i64 number) QVX_INLINE {
+        batches.fetch_ahead(a, k, [&](i64 column) QVX_INLINE { fetch(y + column, sizeof(T)); });
+        add_multiple(multiples[number], a.values[k], y[a.columns[k]]);
+      },
+      [](i64, i64) {},
+      [&](i64 row) { scatter_rows<diagonals{}>(a, row, row + 1, conjugate, false, alpha, x, y); });
+}
+
+// y += alpha * transpose(A) * x for the rows from `first` on, `end` excluded. The entries go one
+// after the other, because a column may occur twice.
+template <diagonals Which, class T, class I>
+QVX_INLINE inline void scatter_product(const csr_rows<T, I>& a, i64 first, i64 end, bool conjugate,
+                                       bool unit, T alpha, const T* x, T* y) {
+  if constexpr (Which.all())
+    scatter_all(a, first, end, conjugate, alpha, x, y);
+  else
+    scatter_rows<Which>(a, first, end, conjugate, unit, alpha, x, y);
 }
 
 }  // namespace qvx::spblas::csr

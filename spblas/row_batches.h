@@ -1,0 +1,102 @@
+// Short rows in batches, with one loop over the entries of several. Row by row, the processor would
+// mispredict the end of each if lengths vary, and wait for each row of a vector that no cache holds
+// if columns lie anywhere.
+#pragma once
+
+#include <cstdint>
+#include <cstdlib>
+#include <cstring>
+#include <limits>
+
+#include "common/cache.h"
+#include "common/unroll.h"
+
+namespace qvx::spblas {
+
+// The processor remembers from call to call how so many branches went. What varies more often it
+// mispredicts, each time for as long as a dozen products.
+inline constexpr i64 remembered_branches = 20'000;
+
+class row_batches {
+ public:
+  static constexpr int most = 64, longest = 32;  // rows in a batch, and entries of each
+
+  row_batches() = default;
+  // For the rows of a matrix from `first` on, `end` excluded, and a vector with elements of `size`
+  // bytes for its columns. With more than `entries` in a row on average, batches don't pay.
+  template <class Rows>
+  row_batches(const Rows& a, i64 first, i64 end, i64 size, i64 entries = 10) {
+    if (end - first > remembered_branches && a.rows_adjoin()) ask(a, first, end, size, entries);
+  }
+
+  // Whether batches are faster than one row after the other.
+  explicit operator bool() const { return lengths_vary_ || are_scattered(); }
+  // Whether columns lie anywhere in more than a cache holds.
+  bool are_scattered() const { return scattered_end_ > no_end; }
+
+  // Calls fetch(column) for the entry some way behind this one, if columns lie anywhere.
+  template <class Rows, class Fetch>
+  QVX_INLINE void fetch_ahead(const Rows& a, i64 position, const Fetch& fetch) const {
+    if (position + ahead < scattered_end_) fetch(i64(a.columns[position + ahead]));
+  }
+
+  // Each entry has a place, a number of its row's own: where its product goes, for example.
+  // start(row, number, places) sets those of a row, or refuses it. Then add(row, position, place)
+  // is called for each entry of the batch, always with its first row, and finish(row, count) once.
+  // A long or refused row is left to alone(row).
+  template <class Rows, class Start, class Add, class Finish, class Alone>
+  QVX_INLINE static void each(const Rows& a, i64 first, i64 end, const Start& start, const Add& add,
+                              const Finish& finish, const Alone& alone) {
+    std::uint8_t places[(most + 1) * longest];
+    for (i64 row = first; row < end;) {
+      const i64 begin = a.begin(row), rows = std::min<i64>(end - row, most);
+      i64 count = 0, entries = 0;
+      for (; count < rows; count++) {
+        const i64 length = a.end(row + count) - a.begin(row + count);
+        if (std::uint64_t(length) > longest || !start(row + count, count, places + entries)) break;
+        entries += length;
+      }
+#pragma GCC unroll 2
+      for (i64 k = 0; k < entries; k++) add(row, begin + k, i64(places[k]));
+      finish(row, count);
+      row += count;
+      if (count < rows) alone(row++);
+    }
+  }
+
+  // Sets always as many places, so that nothing depends on a row's length. The next row replaces
+  // the excess.
+  static void set(std::uint8_t* places, i64 place) {
+    std::memset(places, int(place), longest);
+  }
+
+ private:
+  static constexpr i64 ahead = 64, no_end = std::numeric_limits<i64>::min();
+
+  template <class Rows>
+  [[gnu::noinline]] void ask(const Rows& a, i64 first, i64 end, i64 size, i64 most_entries) {
+    const i64 rows = end - first, entries = a.end(end - 1) - a.begin(first);
+    if (entries <= 0 || entries > most_entries * rows) return;
+    const auto length = [&](i64 row) { return a.end(row) - a.begin(row); };
+    const auto middle = [&](i64 row) { return i64(a.columns[a.begin(row) + length(row) / 2]); };
+    // How often neighbours differ. A few of them tell.
+    const auto count = [&](const auto& differ) {
+      const i64 step = rows / 64 | 1;  // odd, to meet both of two kinds that take turns
+      i64 changes = 0;
+      for (i64 row = first; row + 1 < end; row += step) changes += differ(row, row + 1) ? step : 0;
+      return changes;
+    };
+    const i64 changes = count([&](i64 row, i64 next) { return length(row) != length(next); });
+    const i64 leaps = count([&](i64 row, i64 next) {
+      return length(row) > 0 && length(next) > 0 &&
+             std::abs(middle(row) - middle(next)) * size > last_cache / 16;
+    });
+    lengths_vary_ = changes > std::max(remembered_branches, rows / 3 * 2);
+    if (leaps > rows / 2) scattered_end_ = a.end(end - 1);
+  }
+
+  bool lengths_vary_ = false;
+  i64 scattered_end_ = no_end;
+};
+
+}  // namespace qvx::spblas

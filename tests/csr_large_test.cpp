@@ -1,0 +1,129 @@
+// So many rows that they may go in batches. Results have the same bits as from fewer at a time, and
+// as from several right-hand sides.
+#include <algorithm>
+
+#include "sparse_support.h"
+
+namespace {
+
+using namespace qvx;
+using namespace qvx::test;
+
+constexpr int rows = 45'000;
+
+// The number of columns whose vector no cache holds.
+template <class T>
+constexpr int many_columns = (48 << 20) / sizeof(T);
+
+// Short rows of varying length and a few long ones. Columns lie near the diagonal, or anywhere if
+// there are more of them than rows.
+template <class T, class I>
+struct large_matrix {
+  std::vector<T> values;
+  std::vector<I> columns, pointers{0};
+
+  explicit large_matrix(const word& w, i64 width = rows) {
+    std::mt19937 random(2);
+    const auto put = [&](i64 column, T value) {
+      columns.push_back(I(column));
+      values.push_back(value);
+    };
+    for (i64 r = 0; r < rows; r++) {
+      // A row that ends before it begins is empty, and the next one has some of its entries again.
+      if (w.kind() == 'g' && r % 100 == 99) pointers.back() -= 2;
+      const bool solves = w.kind() == 't', stores_diagonal = solves && (!w.unit() || r % 3);
+      if (stores_diagonal && !w.lower()) put(r, T(real_of<T>(1.1)));
+      for (i64 k = r % 500 == 9 ? 40 : i64(random()) % 9; k > 0; k--) {
+        const i64 distance = 1 + i64(random()) % (width > rows ? width : 20);
+        const i64 column = solves && w.lower() ? r - distance : r + distance;
+        if (solves && (column < 0 || column >= rows)) continue;
+        put(column % width, T(real_of<T>(i64(random()) % 2000 - 1000) / 9000));
+      }
+      if (!solves && r % 1000 == 3) put(r, T(std::numeric_limits<real_of<T>>::infinity()));
+      if (stores_diagonal && w.lower()) put(r, T(real_of<T>(1.1)));
+      if (stores_diagonal && w.lower() && r % 50 == 8) put(r, T(7));  // only the first one counts
+      // The other triangle doesn't matter.
+      if (solves && w.lower() && r % 10 == 4) put(r + 1, nan_value<T>());
+      pointers.push_back(I(values.size()));
+    }
+  }
+};
+
+template <class T>
+bool are_same(const std::vector<T>& a, const std::vector<T>& b) {
+  return a.size() == b.size() && std::equal(a.begin(), a.end(), b.begin(), same_bits<T>);
+}
+
+template <class Kernels>
+class CsrLarge : public testing::Test {};
+TYPED_TEST_SUITE(CsrLarge, all_kernels);
+
+TYPED_TEST(CsrLarge, ProductsAreThoseOfSlices) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>(), beta = 1;
+  for (const I width : {rows, many_columns<T>})
+    for (const word& w : {word{"0ng__c"}, word{"0tg__c"}}) {
+      const large_matrix<T, I> a(w, width);
+      const auto x = random_values<T>(w.transposes() ? rows : width, 5);
+      const auto product = [&](I slice) {
+        std::vector<T> y(std::size_t(w.transposes() ? width : rows), T(1));
+        const I n = I(y.size());
+        for (I first = 1, last = slice; first <= rows; first += slice, last += slice)
+          entry<signature::csr::mvout_par<T, I>>(TypeParam::prefix() + "csr" + w + "__mvout_par")(
+              &first, &last, nullptr, &n, &alpha, a.values.data(), a.columns.data(),
+              a.pointers.data(), a.pointers.data() + 1, x.data(), y.data(), &beta);
+        return y;
+      };
+      EXPECT_TRUE(are_same(product(rows), product(rows / 3))) << w << ", " << width;
+    }
+}
+
+TYPED_TEST(CsrLarge, ProductsWithAFewColumnsAreThoseOfSlices) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = some_scalar<T>(), beta = alpha;
+  const std::pair<I, I> shapes[] = {
+      {1, rows}, {2, rows}, {4, rows}, {9, rows}, {3, many_columns<T> / 3}};
+  for (const auto& [n, width] : shapes) {
+    const large_matrix<T, I> a(word{"0ng__c"}, width);
+    const auto x = random_matrix<T>(width, n, 5), y = random_matrix<T>(rows, n, 6);
+    const auto product = [&, n = n](const word& w, I slice) {
+      const auto b = laid_out(w, x);
+      auto c = laid_out(w, y);
+      const I m = rows, ldb = I(b.ld), ldc = I(c.ld), end = w.by_rows() ? m : n;
+      for (I first = 1, last = slice; first <= end; first += slice, last += slice)
+        entry<signature::csr::mmout_par<T, I>>(TypeParam::prefix() + "csr" + w + "__mmout_par")(
+            &first, &last, &m, &n, nullptr, &alpha, a.values.data(), a.columns.data(),
+            a.pointers.data(), a.pointers.data() + 1, b.data(), &ldb, c.data(), &ldc, &beta);
+      return op(w.by_rows() ? 'T' : 'N', c).cells;
+    };
+    const auto in_slices = product(word{"0ng__c"}, rows / 3);
+    EXPECT_TRUE(are_same(product(word{"0ng__c"}, rows), in_slices)) << n << ", " << width;
+    EXPECT_TRUE(are_same(product(word{"0ng__f"}, n), in_slices)) << n << ", " << width;
+  }
+}
+
+TYPED_TEST(CsrLarge, SolutionsAreThoseOfSeveralSides) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const T alpha = 1;
+  const I n = rows, one = 1, two = 2, none = 0;
+  for (const char* letters : {"0ntlnc", "0ntluc", "0ntunc", "0ntuuc"}) {
+    const large_matrix<T, I> a(word{letters});
+    const std::string name = TypeParam::prefix() + "csr" + letters;
+    auto x = random_values<T>(n, 5);
+    std::vector<T> both;
+    for (const T& value : x) both.insert(both.end(), 2, value);
+    entry<signature::csr::svout_seq<T, I>>(name + "__svout_seq")(
+        &n, &alpha, a.values.data(), a.columns.data(), a.pointers.data(), a.pointers.data() + 1,
+        x.data());
+    entry<signature::csr::smout_par<T, I>>(name + "__smout_par")(
+        &one, &two, &n, nullptr, &alpha, a.values.data(), a.columns.data(), a.pointers.data(),
+        a.pointers.data() + 1, both.data(), &two, &none);
+    for (std::size_t i = 0; i < x.size(); i++)
+      ASSERT_TRUE(same_bits(x[i], both[2 * i])) << letters << ", row " << i;
+  }
+}
+
+}  // namespace
