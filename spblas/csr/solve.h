@@ -8,6 +8,7 @@
 #include "common/pivot.h"
 #include "common/unroll.h"
 #include "spblas/dense_matrix.h"
+#include "spblas/row_batches.h"
 #include "spblas/rows.h"
 
 namespace qvx::spblas::csr {
@@ -28,8 +29,8 @@ i64 find_diagonal(csr_rows<T, I> a, i64 row) {
 // rows tell. While more than a few entries are summed, the row before gets ready.
 template <triangle t, class T, class I>
 bool is_chained(const csr_rows<T, I>& a, i64 rows, bool unit) {
-  // An upper solve knows its nearest entry beforehand, and looks at no cost.
-  if constexpr (!t.lower && !t.transposed) return true;
+  // An upper solve knows its nearest entry beforehand, and the processor a small triangle by heart.
+  if (!t.lower && !t.transposed && rows <= remembered_branches) return true;
   // Odd, so that it meets both of two kinds that take turns. Small triangles aren't asked.
   const i64 step = std::max(rows / 8, i64(64)) | 1;
   int waiting = 0, others = 0;
@@ -231,6 +232,65 @@ void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate,
   }
 }
 
+// Rows and entries from the last one on, with negative numbers: this way an upper triangle is a
+// lower one.
+template <class T, class I>
+struct backwards {
+  csr_rows<T, I> a;
+
+  i64 begin(i64 row) const { return 1 - a.end(-row); }
+  i64 end(i64 row) const { return 1 - a.begin(-row); }
+};
+
+// A*x = b for short rows, in batches. What is left of a row's right-hand side is divided after each
+// entry, since none tells that it is the last: that costs less than a mispredicted branch.
+template <bool Lower, class T, class I>
+[[gnu::noinline]] void solve_batches(const csr_rows<T, I>& given, i64 rows, bool unit, T* x) {
+  const auto a = given;
+  const auto in_order = [&] {
+    if constexpr (Lower)
+      return a;
+    else
+      return backwards<T, I>{a};
+  }();
+  constexpr int sign = Lower ? 1 : -1;
+  const i64 first = Lower ? a.base : 1 - a.base - rows;
+  // The diagonal entry goes to a place that no row has.
+  constexpr i64 nowhere = row_batches::most;
+  T left[nowhere + 1] = {}, divisors[nowhere + 1], unused;
+  T* solutions[nowhere + 1];
+  divisors[nowhere] = 1, solutions[nowhere] = &unused;
+  row_batches::each(
+      in_order, first, first + rows,
+      [&](i64 row, i64 number, std::uint8_t* places) QVX_INLINE {
+        // The diagonal must end the row, and be there only once. A row of one entry has none before
+        // it, which mustn't take a branch.
+        const i64 begin = in_order.begin(row), last = in_order.end(row) - 1, more = last > begin;
+        if (last < begin || a.columns[sign * last] != sign * row ||
+            a.columns[sign * (last - more)] + !more == sign * row)
+          return false;
+        row_batches::set(places, number);
+        places[last - begin] = nowhere;
+        T* const solution = x + sign * row;
+        left[number] = *solution;
+        divisors[number] = unit ? T(1) : a.values[sign * last];
+        solutions[number] = solution;
+        *solution /= divisors[number];
+        return true;
+      },
+      [&](i64, i64 k, i64 number) QVX_INLINE {
+        left[number] -= a.values[sign * k] * x[a.columns[sign * k]];
+        *solutions[number] = left[number] / divisors[number];
+      },
+      [](i64, i64) {},
+      [&](i64 row) QVX_INLINE {
+        working_row<T, I> at{a, unit, false};
+        at.move_to(sign * row);
+        solving<triangle{Lower, false}, 1, false, false, T, I> x_row(at, {x, 0, 0}, true);
+        Lower ? x_row.lower() : x_row.upper();
+      });
+}
+
 // op(A)*X = B for the columns from `first` on, `end` excluded, up to `Size` at once.
 template <triangle t, int Size, bool RowsContiguous, class T, class I>
 void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 first, i64 end,
@@ -247,9 +307,15 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
       return solve<t, Size / 2>(a, rows, unit, conjugate, first, end, b);
   in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, i64 column) {
     const auto block = b.from(first + column);
-    if constexpr (Columns == 1)
+    if constexpr (Columns == 1) {
       if (is_chained<t>(a, rows, unit))
         return solve_columns<t, 1, true, true>(a, rows, unit, conjugate, 1, block);
+      if constexpr (!t.transposed && !RowsContiguous && !is_complex<T>)
+        // Products that wait for a vector far away wait for each other, too.
+        if (const row_batches batches(a, a.base, a.base + rows, 2 * sizeof(T), 7);
+            batches && !batches.are_scattered())
+          return solve_batches<t.lower>(a, rows, unit, block.cells);
+    }
     // Where many columns are at work, the wait for the row before doesn't show.
     constexpr bool few = !t.transposed && Columns > 1 && Columns <= 2 * width<T>;
     solve_columns<t, Columns, true, few>(a, rows, unit, conjugate, Columns, block);
