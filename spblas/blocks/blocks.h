@@ -22,6 +22,7 @@
 #include "common/matrix_view.h"
 #include "common/unroll.h"
 #include "spblas/entries.h"
+#include "spblas/row_batches.h"
 
 namespace qvx::spblas {
 
@@ -50,9 +51,11 @@ struct block_rows {
   i64 base;      // what the stored columns count from
   bool by_rows;  // a block's values
   Order order;
+  row_batches batches = {};  // only for elements
 
   i64 begin(i64 row) const { return row_begin[row] - origin; }
   i64 end(i64 row) const { return row_end[row] - origin; }
+  bool rows_adjoin() const { return row_end == row_begin + 1; }
   i64 column(i64 position) const { return columns[position] - base; }
   matrix_view<const T> block(i64 position) const {
     return {values + position * order * order, down(), right()};
@@ -63,7 +66,7 @@ struct block_rows {
 
   template <class Known>
   block_rows<T, I, Known> with_order(Known known) const {
-    return {values, columns, row_begin, row_end, origin, base, by_rows, known};
+    return {values, columns, row_begin, row_end, origin, base, by_rows, known, batches};
   }
 
   // body(position, column) for the blocks of a row on some of the diagonals. Columns are left as

@@ -28,12 +28,13 @@ template <bool Own, bool Mirrored, class T, class I>
   }
 }
 
-// A few columns. The sums of a row stay in registers, or those of two rows.
-template <int Columns, bool RowsContiguous, class T, class I>
-[[gnu::noinline]] void add_element_products(block_rows<T, I, constant<1>> a, i64 first, i64 end,
-                                            diagonals which, bool conjugate, T alpha,
-                                            dense_matrix<const T, RowsContiguous> b,
-                                            dense_matrix<T, RowsContiguous> c) {
+// A few columns. The sums of a row stay in registers, or those of two rows, unless rows go in
+// batches.
+template <int Columns, bool RowsContiguous, bool InBatches, class T, class I>
+[[gnu::noinline]] void add_element_rows(block_rows<T, I, constant<1>> a, i64 first, i64 end,
+                                        diagonals which, bool conjugate, T alpha,
+                                        dense_matrix<const T, RowsContiguous> b,
+                                        dense_matrix<T, RowsContiguous> c) {
   using packs = column_packs<Columns, T>;
   using sums = row_sum<T>[packs::count];
   const multiplier<T> by_alpha(alpha);
@@ -51,6 +52,31 @@ template <int Columns, bool RowsContiguous, class T, class I>
           c.template load<length>(i, column) + by_alpha * joined_factors(conjugate, of[k]));
     });
   };
+  if constexpr (InBatches) {
+    sums rows[row_batches::most];
+    return a.batches.each(
+        a, first, end,
+        [&](i64, i64 number, std::uint8_t* places) QVX_INLINE {
+          unroll<packs::count>([&](auto k) QVX_INLINE { rows[number][k] = {}; });
+          row_batches::set(places, number);
+          return true;
+        },
+        [&](i64, i64 p, i64 number) QVX_INLINE {
+          a.batches.fetch_ahead(a, p, [&](i64 j) QVX_INLINE {
+            fetch(b.at(j, 0), Columns * sizeof(T));
+            fetch(b.at(j, Columns - 1), sizeof(T));  // a row may end in one more line
+          });
+          add(rows[number], p, a.columns[p]);
+        },
+        [&](i64 row, i64 count) QVX_INLINE {
+          for (i64 n = 0; n < count; n++)
+            if (a.begin(row + n) < a.end(row + n)) finish(row + n, rows[n]);
+        },
+        [&](i64 row) {
+          add_element_rows<Columns, RowsContiguous, false, T, I>(a, row, row + 1, which, conjugate,
+                                                                 alpha, b, c);
+        });
+  }
   i64 i = first;
   if constexpr (packs::count <= 2)
     for (; which.all() && i + 2 <= end; i += 2) {
@@ -65,6 +91,19 @@ template <int Columns, bool RowsContiguous, class T, class I>
     sums row;
     if (a.each_block(i, which, [&](i64 p, i64 j) QVX_INLINE { add(row, p, j); })) finish(i, row);
   }
+}
+
+template <int Columns, bool RowsContiguous, class T, class I>
+void add_element_products(const block_rows<T, I, constant<1>>& a, i64 first, i64 end,
+                          diagonals which, bool conjugate, T alpha,
+                          const dense_matrix<const T, RowsContiguous>& b,
+                          const dense_matrix<T, RowsContiguous>& c) {
+  // Many sums in memory take longer than a mispredicted branch.
+  constexpr bool few = column_packs<Columns, T>::count * sizeof(row_sum<T>) <= 32;
+  const bool in_batches = which.all() && (few ? bool(a.batches) : a.batches.are_scattered());
+  (in_batches ? add_element_rows<Columns, RowsContiguous, true, T, I>
+              : add_element_rows<Columns, RowsContiguous, false, T, I>)(a, first, end, which,
+                                                                        conjugate, alpha, b, c);
 }
 
 // The same for the transpose: a row of B adds its multiples to those that its columns name.

@@ -69,7 +69,7 @@ template <class T, class I>
 void add_products(const block_rows<T, I>& a, i64 first, i64 end, const entry_roles& roles, T alpha,
                   const dense_operands<T>& to) {
   const bool own = roles.own != role::nothing, mirrored = roles.mirrored != role::nothing;
-  if (a.order == 1 && to.are_vectors()) {
+  if (a.order == 1 && to.are_vectors() && !a.batches) {
     const auto elements = a.with_order(constant<1>{});
     if (own && mirrored)
       blocks::add_element_column<true, true>(elements, first, end, roles, alpha, to.b, to.c);

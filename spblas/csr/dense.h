@@ -46,14 +46,15 @@ template <class T, class I>
 
   // An identity has no arrays, and neither has a matrix without rows.
   const bool stored = rows > 0 && (scatters || roles.own != role::nothing);
-  const block_rows<T, I> a{given.values,
-                           given.columns,
-                           given.row_begin,
-                           given.row_end,
-                           stored ? given.row_begin[0] : 0,
-                           name.first_index(),
-                           true,
-                           1};
+  block_rows<T, I> a{given.values,
+                     given.columns,
+                     given.row_begin,
+                     given.row_end,
+                     stored ? given.row_begin[0] : 0,
+                     name.first_index(),
+                     true,
+                     1};
+  if (stored && !scatters) a.batches = row_batches(a, first, rows, to.columns * i64(sizeof(T)));
   const auto scale_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
     if (beta == T(1)) return;
     if (to.ldc == to.columns) return scale((end - from) * to.ldc, beta, to.c + from * to.ldc);
@@ -78,7 +79,8 @@ template <class T, class I>
   if (by_rows && !crowded) return work(first, c_rows, to);
   // A few columns are read faster than copied, and so are all for a diagonal.
   touched_rows touched{.c = {0, c_rows}, .reads_c = beta != T(0), .by_rows = by_rows};
-  if (crowded || (to.columns > (scatters || sizeof(T) == 4 ? 3 : 4) && name.kind != 'd')) {
+  const int few = a.batches.are_scattered() ? 1 : scatters || sizeof(T) == 4 ? 3 : 4;
+  if (crowded || (to.columns > few && name.kind != 'd')) {
     if (!scatters) touched.b = a.find_columns(rows);
     if (scatters || name.unit()) touched.b = touched.b.with({0, rows});
     touched.steps = a.count_steps(rows);
