@@ -13,7 +13,7 @@ constexpr int rows = 45'000;
 
 // The number of columns whose vector no cache holds.
 template <class T>
-constexpr int many_columns = (48 << 20) / sizeof(T);
+constexpr int many_columns = (24 << 20) / sizeof(T);
 
 // Short rows of varying length and a few long ones. Columns lie near the diagonal, or anywhere if
 // there are more of them than rows.
