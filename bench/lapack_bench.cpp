@@ -1,7 +1,7 @@
 // Orders for which the core calls the small factorisations, systems of 1000 rows, and matrices of
-// order 300, which lie in the second cache. Chains of divisions and of results that wait for each
-// other keep some far from the peak, and so does a single column. Random rows have any order,
-// number of columns and distance between them.
+// order 300, which lie in the second cache, or 7000, which no cache holds. Chains of divisions and
+// of results that wait for each other keep some far from the peak, and so does a single column.
+// Random rows have any order, number of columns and distance between them.
 #include <algorithm>
 #include <cmath>
 
@@ -19,6 +19,7 @@ void measure(const std::string& name, const std::string& form, double flops, Ker
   benchmark::RegisterBenchmark(
       ((random ? "random/" : "") + name + form).c_str(), [=](benchmark::State& state) {
         const auto routine = entry<Signature>("qvx_lapack_ps_tq9_" + name);
+        kernel(routine);  // some make their matrix at the first call
         run_flops<T>(state, flops * (is_complex<T> ? 4 : 1), [&] { kernel(routine); });
       });
 }
@@ -111,6 +112,34 @@ void measure_reflectors(const std::string& p) {
     }
 }
 
+// What reads a matrix once or twice, from memory.
+template <class T>
+void measure_largest(const std::string& p) {
+  using R = real_of<T>;
+  static const i64 n = 7000;
+  static std::vector<T> v(7000, T(R(0.1))), work(7000);
+  static std::vector<R> sums(7000);
+  static const T tau = T(R(2 / (0.01 * double(n))));
+  const auto matrix = [] {
+    static std::vector<T> a(std::size_t(n * n), T(R(0.5)));
+    return a.data();
+  };
+  const double elements = double(n) * double(n);
+  for (const char* norm : {"M", "O", "I", "F"}) {
+    const std::string form = norm + std::string("/7000");
+    measure<T, signature::lange<T>>('x' + p + "lange", form, elements, [=](auto* lange) {
+      benchmark::DoNotOptimize(lange(norm, &n, &n, matrix(), &n, sums.data()));
+    });
+    measure<T, signature::lansy<T>>('x' + p + "lansy", form, elements / 2, [=](auto* lansy) {
+      benchmark::DoNotOptimize(lansy(norm, "L", &n, matrix(), &n, sums.data()));
+    });
+  }
+  for (const char* side : {"L", "R"})
+    measure<T, signature::larfx<T>>(
+        p + "larfx", side + std::string("/7000x7000"), 4 * elements,
+        [=](auto* larfx) { larfx(side, &n, &n, v.data(), &tau, matrix(), &n, work.data()); });
+}
+
 // Norms of any matrix, and small factorisations and solves.
 template <class T>
 void measure_random(const std::string& p) {
@@ -157,6 +186,8 @@ const bool registered = [] {
   measure_matrices<cfloat>("c");
   measure_reflectors<double>("d");
   measure_reflectors<cfloat>("c");
+  measure_largest<double>("d");
+  measure_largest<cfloat>("c");
   measure_random<double>("d");
   measure_random<cfloat>("c");
   return true;

@@ -1,4 +1,5 @@
-// Orders up to 100 lie in the first cache, 400 in the second; 2000 waits for the memory.
+// Orders up to 100 lie in the first cache, 400 in the second; 2000 waits for the memory, and so do
+// the largest matrices, of which a few columns fill a cache.
 #include "qvx/blas.h"
 #include "support.h"
 
@@ -28,10 +29,19 @@ struct shape {
 
 enum kind { general, square, band };
 
+// The largest matrices share one place, since new pages take longer than measuring.
+constexpr std::size_t largest_bytes = 400'000'000;
+
+std::byte* largest_matrix() {
+  static std::vector<std::byte> memory(largest_bytes, std::byte{0x3a});  // small numbers
+  return memory.data();
+}
+
 // A few regular shapes, and two random ones of up to half a million elements.
 template <class T>
 std::vector<shape> shapes_of(kind kind, random_shapes& random) {
-  std::vector<shape> shapes = {{4}, {10}, {100}, {400}, {2000}};
+  const i64 largest = i64(std::sqrt(largest_bytes / sizeof(T)));
+  std::vector<shape> shapes = {{4}, {10}, {100}, {400}, {2000}, {largest}};
   if (kind == band) shapes = {{1000, 1}, {1000, 5}, {1000, 20}, {1000, 200}};
   for (int i = 0; i < 2; i++) {
     i64 n = random.size(2, kind == band ? 10000 : 3000);
@@ -52,11 +62,14 @@ void measure(const std::string& name, const std::string& form, const std::vector
   for (const shape& s : shapes)
     benchmark::RegisterBenchmark(s.label(name + form).c_str(), [=](benchmark::State& state) {
       const auto routine = entry<Routine>("qvx_blas_tq9_" + name);
-      operand<T> a(s.ld * s.n, s.from_memory);
+      const i64 size = s.ld * s.n;
+      const bool fits = size * i64(sizeof(T)) <= place::bytes;
+      operand<T> a(fits ? size : 0, s.from_memory);
       operand<T> x(std::max(s.m, s.n) * s.incx, s.from_memory);
       operand<T> y(std::max(s.m, s.n) * s.incy, s.from_memory);
+      T* const largest = fits ? nullptr : reinterpret_cast<T*>(largest_matrix());
       run_flops<T>(state, s.elements() * per_element * (is_complex<T> ? 8 : 2),
-                   [&] { call(routine, s, a.next(), x.next(), y.next()); });
+                   [&] { call(routine, s, fits ? a.next() : largest, x.next(), y.next()); });
     });
 }
 

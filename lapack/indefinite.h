@@ -103,7 +103,8 @@ class indefinite {
     for (int c = 0; c < Order; c++) x.column[c].start = column(first, k + c);
     level2::update_triangle<false, true, Order, T>(
         upper_, n_ - first, 0, n_ - first,
-        level2::full<T>{column(first, upper_ ? n_ - 1 : first), lda_, n_ - first}, x, factors);
+        level2::full<T>{column(first, upper_ ? n_ - 1 : first), lda_, n_ - first, n_ - first}, x,
+        factors);
   }
 
   template <class Quotient>

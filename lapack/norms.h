@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "blas/level1/sums.h"
+#include "blas/level2/storage.h"
 #include "common/letters.h"
 
 namespace qvx::lapack {
@@ -45,6 +46,19 @@ QVX_INLINE inline void each_pair(i64 n, Take take) {
   if (i < n) take(0, single{}, i);
 }
 
+// The distance to the next column if it is worth asking for ahead, else 0. The processor does that
+// by itself for a whole matrix, but not for triangles and strips.
+template <class T>
+i64 next_column(i64 size, i64 lda) {
+  return level2::come_from_memory<T>(size) ? lda : 0;
+}
+
+// Asks for eight elements when the first of each_pair's four turns comes to x.
+template <class T>
+QVX_INLINE inline void fetch_next(int turn, const T* x, i64 next) {
+  if (turn == 0 && next != 0) fetch(x + next, 8 * sizeof(T));
+}
+
 // The largest number so far, or a NaN if there was one. Both are found without a branch: numbers in
 // no order would mislead it.
 class maximum {
@@ -61,11 +75,12 @@ class maximum {
 
 // The largest in n columns. column(j) tells how many elements each has, and where.
 template <class Column>
-double largest_modulus(i64 n, Column column) {
+double largest_modulus(i64 n, Column column, i64 next = 0) {
   __m128d most[4] = {}, sums[4] = {};  // the sum is NaN if a term is
   for (i64 j = 0; j < n; j++) {
     const auto [rows, x] = column(j);
     each_pair(rows, [&, x = x](int k, auto count, i64 i) QVX_INLINE {
+      fetch_next(k, x + i, next);
       const __m128d m = moduli(count, x + i);
       most[k] = _mm_max_pd(m, most[k]);
       sums[k] += m;
@@ -78,9 +93,10 @@ double largest_modulus(i64 n, Column column) {
 
 // The sum of the moduli. `also(count, i, moduli)` sees them too.
 template <class T, class Also>
-QVX_INLINE inline double sum_moduli(i64 n, const T* x, Also also) {
+QVX_INLINE inline double sum_moduli(i64 n, const T* x, Also also, i64 next = 0) {
   __m128d sums[4] = {};
   each_pair(n, [&](int k, auto count, i64 i) QVX_INLINE {
+    fetch_next(k, x + i, next);
     const __m128d m = moduli(count, x + i);
     also(count, i, m);
     sums[k] += m;
@@ -92,14 +108,19 @@ QVX_INLINE inline double sum_moduli(i64 n, const T* x, Also also) {
 template <class T>
 double largest_row_sum(i64 m, i64 n, const T* a, i64 lda, real_of<T>* work) {
   constexpr i64 strip = 512;
+  const i64 next = next_column<T>(m * n, lda);
   for (i64 first = 0; first < m; first += strip, a += strip) {
     const i64 rows = std::min(strip, m - first);
     double sums[strip];
     std::memset(sums, 0, std::size_t(rows) * sizeof(double));
     const auto add_columns = [&](auto columns, i64 j) QVX_INLINE {
-      each_pair(rows, [&](int, auto count, i64 i) QVX_INLINE {
+      each_pair(rows, [&](int k, auto count, i64 i) QVX_INLINE {
         __m128d sum = load(count, sums + i);
-        unroll<columns>([&](auto c) QVX_INLINE { sum += moduli(count, a + i + (j + c) * lda); });
+        unroll<columns>([&](auto c) QVX_INLINE {
+          const T* const x = a + i + (j + c) * lda;
+          fetch_next(k, x, columns * next);
+          sum += moduli(count, x);
+        });
         store(count, sums + i, sum);
       });
     };
@@ -180,6 +201,7 @@ struct stored_triangle {
   i64 first(i64 j) const { return upper ? 0 : j + 1; }
   i64 rows(i64 j) const { return upper ? j : n - 1 - j; }
   const T* column(i64 j) const { return a + first(j) + j * lda; }
+  i64 next() const { return next_column<T>(n * n / 2, lda); }
 };
 
 // Adds to elements of `work` in turn.
@@ -200,11 +222,12 @@ template <bool Hermitian, class T>
 double largest_sum(const stored_triangle<Hermitian, T>& a, real_of<T>* work) {
   std::fill_n(work, a.n, real_of<T>(0));
   maximum result;
+  const i64 next = a.next();
   for (i64 j = 0; j < a.n; j++) {
     auto* const of_rows = work + a.first(j);
-    const double sum =
-        sum_moduli(a.rows(j), a.column(j),
-                   [=](auto count, i64 i, __m128d m) QVX_INLINE { add(count, of_rows + i, m); });
+    const double sum = sum_moduli(
+        a.rows(j), a.column(j),
+        [=](auto count, i64 i, __m128d m) QVX_INLINE { add(count, of_rows + i, m); }, next);
     const double total = work[j] + (sum + a.diagonal(j));
     if (a.upper)
       work[j] = real_of<T>(total);  // Later columns have more for this row.
@@ -232,8 +255,8 @@ real_of<T> lansy(const char* letter, const char* uplo, extent n, const T* a, i64
     }));
   if (wanted != norm::largest) return R(largest_sum(matrix, work));
   maximum result;
-  result.take(
-      largest_modulus(n, [&](i64 j) { return std::pair(matrix.rows(j), matrix.column(j)); }));
+  result.take(largest_modulus(
+      n, [&](i64 j) { return std::pair(matrix.rows(j), matrix.column(j)); }, matrix.next()));
   for (i64 j = 0; j < n; j++) result.take(matrix.diagonal(j));
   return R(result.value());
 }

@@ -75,37 +75,37 @@ void reflect_few_columns(i64 m, const T* v, T tau, T* c, i64 ldc) {
 
 // C := H * C. A group of columns is still in the cache when its dot products are there.
 template <class T>
-void reflect_from_left(i64 m, i64 n, const T* v, T tau, const level2::full<T>& c) {
+void reflect_from_left(const T* v, T tau, const level2::full<T>& c) {
   using vector = level2::contiguous<const T>;
-  const level2::full<const T> old{c.a, c.ld, c.n};
-  level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+  const level2::full<const T> old{c.a, c.ld, c.m, c.n};
+  level2::for_columns<4>(0, c.n, [&]<int N>(i64 j) QVX_INLINE {
     T sums[N];
-    dot_group(old, j, 0, m, vector{v}, true, sums);
+    dot_group(old, j, 0, c.m, vector{v}, true, sums);
     factor<T> t[N][1];
     for (int k = 0; k < N; k++) t[k][0] = factor<T>(-tau * conj(sums[k]));
-    update_columns(m, level2::group<N>(c, j, 0), level2::columns<1, vector>{{vector{v}}}, t);
+    update_columns(level2::group<N>(c, j, 0, c.m), level2::columns<1, vector>{{vector{v}}}, t);
   });
 }
 
 // C := C * H, in strips of rows that stay in the cache.
 template <class T>
-void reflect_from_right(i64 m, i64 n, const T* v, T tau, const level2::full<T>& c) {
+void reflect_from_right(const T* v, T tau, const level2::full<T>& c) {
   using vector = level2::contiguous<const T>;
   constexpr i64 strip = 1024 / sizeof(T);
-  const level2::full<const T> old{c.a, c.ld, c.n};
-  for (i64 first = 0; first < m; first += strip) {
-    const i64 rows = std::min(strip, m - first);
+  const level2::full<const T> old{c.a, c.ld, c.m, c.n};
+  for (i64 first = 0; first < c.m; first += strip) {
+    const i64 end = std::min(first + strip, c.m);
     T sums[strip] = {};
-    level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+    level2::for_columns<4>(0, c.n, [&]<int N>(i64 j) QVX_INLINE {
       T t[N];
       std::copy_n(v + j, N, t);
-      add_columns(rows, level2::group<N>(old, j, first), t, level2::contiguous<T>{sums});
+      add_columns(level2::group<N>(old, j, first, end), t, level2::contiguous<T>{sums});
     });
-    level2::for_columns<4>(0, n, [&]<int N>(i64 j) QVX_INLINE {
+    level2::for_columns<4>(0, c.n, [&]<int N>(i64 j) QVX_INLINE {
       factor<T> t[N][1];
       for (int k = 0; k < N; k++) t[k][0] = factor<T>(-tau * conj(v[j + k]));
-      update_columns(rows, level2::group<N>(c, j, first),
-                     level2::columns<1, vector>{{vector{sums}}}, t);
+      update_columns(level2::group<N>(c, j, first, end), level2::columns<1, vector>{{vector{sums}}},
+                     t);
     });
   }
 }
@@ -123,7 +123,7 @@ void apply_reflector(const char* side, i64 m, i64 n, const T* v, T tau, T* c, i6
       if (left) return reflect_few_rows<k + 2>(n, v, tau, c, ldc);
       if constexpr (few_columns_pay) reflect_few_columns<k + 2>(m, v, tau, c, ldc);
     });
-  (left ? reflect_from_left<T> : reflect_from_right<T>)(m, n, v, tau, {c, ldc, n});
+  (left ? reflect_from_left<T> : reflect_from_right<T>)(v, tau, {c, ldc, m, n});
 }
 
 // With tau = 0 nothing else is read.

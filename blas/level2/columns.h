@@ -20,10 +20,11 @@ namespace qvx::level2 {
 template <int N, class Column>
 struct columns {
   Column column[N];
+  i64 rows = 0;
   i64 next = 0;  // elements from here to what is asked for ahead, 0 for nothing
 };
 
-// Asks for the lines of the next group that lie where this one's do at a row.
+// Asks for the lines that lie `next` elements from those of a row.
 template <int N, class T>
 QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, i64 row) {
   unroll<N>([&](auto c) QVX_INLINE {
@@ -35,8 +36,8 @@ QVX_INLINE inline void fetch_next(const columns<N, contiguous<T>>& a, i64 row) {
 // Calls step<packs, elements in a pack>(row) for the rows from `first` on, `end` excluded: `Packs`
 // full packs at a time, then single ones, then parts of one.
 //
-// Columns of a few thousand elements end before the processor sees by itself what comes next.
-// Asking for it doubles the speed of matrices that come from memory.
+// In several columns at once the processor sees too late by itself what comes next. Asking for it
+// makes matrices that come from memory up to twice as fast.
 template <int Packs, int N, class T, class Step>
 QVX_INLINE inline void for_rows(const columns<N, contiguous<T>>& a, i64 first, i64 end,
                                 Step&& step) {
@@ -169,13 +170,13 @@ inline void finish(const dot_sum<complex<R>> (&sums)[N], bool conjugate, complex
 }
 
 template <int N, class T, class Target>
-QVX_INLINE inline void add_columns(i64 rows, const columns<N, contiguous<const T>>& a,
-                                   const T (&t)[N], Target y) {
+QVX_INLINE inline void add_columns(const columns<N, contiguous<const T>>& a, const T (&t)[N],
+                                   Target y) {
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
   // Several packs take turns, so that an addition needn't wait for the one before. The fences keep
   // the compiler from finishing one pack after the other.
-  for_rows<is_complex<T> ? 2 : 4>(a, 0, rows, [&]<int Packs, int Count>(i64 i) QVX_INLINE {
+  for_rows<is_complex<T> ? 2 : 4>(a, 0, a.rows, [&]<int Packs, int Count>(i64 i) QVX_INLINE {
     combination<T> sums[Packs];
     unroll<N>([&](auto c) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
@@ -195,9 +196,9 @@ QVX_INLINE inline void add_columns(i64 rows, const columns<N, contiguous<const T
 }
 
 template <int N, class T, class Source>
-QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T>>& a, Source x,
+QVX_INLINE inline void dot_columns(const columns<N, contiguous<const T>>& a, Source x,
                                    dot_sum<T> (&sums)[N]) {
-  sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
+  sum_in_blocks(a.rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
     const auto add_rows = [&]<int Packs, int Count>(i64 first) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
         const i64 i = first + p * Count;
@@ -215,11 +216,11 @@ QVX_INLINE inline void dot_columns(i64 rows, const columns<N, contiguous<const T
 }
 
 template <int N, class T, class Source, class Target>
-QVX_INLINE inline void add_dot_columns(i64 rows, const columns<N, contiguous<const T>>& a,
-                                       const T (&t)[N], Target y, Source x, dot_sum<T> (&sums)[N]) {
+QVX_INLINE inline void add_dot_columns(const columns<N, contiguous<const T>>& a, const T (&t)[N],
+                                       Target y, Source x, dot_sum<T> (&sums)[N]) {
   split_factor<T> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
-  sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
+  sum_in_blocks(a.rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
     for_rows<1>(a, begin, end, [&]<int, int Count>(i64 i) QVX_INLINE {
       const multiplicand<T> other(x.template load<Count>(i));
       combination<T> sum;
@@ -245,11 +246,11 @@ QVX_INLINE inline void update(T* a, const multiplicand<T> (&x)[M], const factor<
 }
 
 template <int N, int M, class T, class Vector>
-QVX_INLINE inline void update_columns(i64 rows, const columns<N, contiguous<T>>& a,
+QVX_INLINE inline void update_columns(const columns<N, contiguous<T>>& a,
                                       const columns<M, Vector>& x, const factor<T> (&t)[N][M]) {
   const auto update_rows = [&]<bool Aligned>() QVX_INLINE {
     constexpr int together = std::max(is_complex<T> || M > 1 ? 1 : 2, 4 / N);
-    for_rows<together>(a, 0, rows, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
+    for_rows<together>(a, 0, a.rows, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
       unroll<Packs>([&](auto p) QVX_INLINE {
         const i64 i = first + p * Count;
         multiplicand<T> values[M];

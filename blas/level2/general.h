@@ -109,7 +109,8 @@ template <class T>
 void gemv(const char* trans, const i64* m, const i64* n, const T* alpha, const T* a, const i64* lda,
           const T* x, const i64* incx, const T* beta, T* y, const i64* incy) {
   if (*m == 0 || *n == 0) return;
-  matrix_times_vector(trans, *m, *n, *alpha, full<const T>{a, *lda, *n}, x, *incx, *beta, y, *incy);
+  matrix_times_vector(trans, *m, *n, *alpha, full<const T>{a, *lda, *m, *n}, x, *incx, *beta, y,
+                      *incy);
 }
 
 template <class T>
@@ -134,7 +135,7 @@ void gem2v(const i64* m, const i64* n, const T* alpha, const T* a, const i64* ld
   scale(*n, *beta, to);
   const scalar<T> by(*alpha);
   if (by == T(0)) return;
-  const full<const T> matrix{a, *lda, *n};
+  const full<const T> matrix{a, *lda, *m, *n};
   with_vectors(
       [&](auto y, auto x) QVX_INLINE {
         for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {

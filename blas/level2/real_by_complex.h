@@ -17,12 +17,12 @@ QVX_INLINE inline multiplicand<complex<R>> load_parts(Source x, i64 i) {
 }
 
 template <int N, class R, class Target>
-QVX_INLINE inline void add_real_columns(i64 rows, const columns<N, contiguous<const R>>& a,
+QVX_INLINE inline void add_real_columns(const columns<N, contiguous<const R>>& a,
                                         const complex<R> (&t)[N], Target y) {
   constexpr int W = width<complex<R>>;
   split_factor<complex<R>> factors[N];
   unroll<N>([&](auto c) QVX_INLINE { factors[c] = t[c]; });
-  for_rows<1>(a, 0, rows, [&]<int, int Count>(i64 i) QVX_INLINE {
+  for_rows<1>(a, 0, a.rows, [&]<int, int Count>(i64 i) QVX_INLINE {
     combination<complex<R>> sum;
 #pragma GCC unroll 4
     for (int c = 0; c < N; c++) {
@@ -42,10 +42,10 @@ QVX_INLINE inline void add_real_columns(i64 rows, const columns<N, contiguous<co
 }
 
 template <int N, class R, class Source>
-QVX_INLINE inline void dot_real_columns(i64 rows, const columns<N, contiguous<const R>>& a,
-                                        Source x, complex<R> (&s)[N]) {
+QVX_INLINE inline void dot_real_columns(const columns<N, contiguous<const R>>& a, Source x,
+                                        complex<R> (&s)[N]) {
   dot_sum<complex<R>> sums[N] = {};
-  sum_in_blocks(rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
+  sum_in_blocks(a.rows, sums, [&](i64 begin, i64 end) QVX_INLINE {
     for_rows<1>(a, begin, end, [&]<int, int Count>(i64 i) QVX_INLINE {
       const auto parts = load_parts<Count, R>(x, i);
 #pragma GCC unroll 4
@@ -72,13 +72,13 @@ void real_gemv(const char* trans, const i64* m, const i64* n, const complex<R>* 
   scale(transposed ? *n : *m, *beta, to);
   const scalar<T> by(*alpha);
   if (by == T(0)) return;
-  const full<const R> matrix{a, *lda, *n};
+  const full<const R> matrix{a, *lda, *m, *n};
   if (transposed)
     with_vectors(
         [&](auto x) QVX_INLINE {
           for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
             T s[N];
-            dot_real_columns(*m, group<N>(matrix, j, 0), x, s);
+            dot_real_columns(group<N>(matrix, j, 0, *m), x, s);
             for (int c = 0; c < N; c++) to[j + c] += by * s[c];
           });
         },
@@ -89,7 +89,7 @@ void real_gemv(const char* trans, const i64* m, const i64* n, const complex<R>* 
           for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
             T t[N];
             for (int c = 0; c < N; c++) t[c] = by * from[j + c];
-            add_real_columns(*m, group<N>(matrix, j, 0), t, y);
+            add_real_columns(group<N>(matrix, j, 0, *m), t, y);
           });
         },
         to);

@@ -15,11 +15,11 @@ namespace qvx::level2 {
 template <class T>
 struct full {
   T* a;
-  i64 ld, n;
+  i64 ld, m, n;
 
   T* column(i64 j) const { return a + j * ld; }
   i64 distance(i64) const { return ld; }
-  i64 size() const { return ld * n; }
+  i64 size() const { return m * n; }
 };
 
 // One triangle of order n, its columns one after the other.
@@ -31,6 +31,7 @@ struct packed {
 
   T* column(i64 j) const { return a + (upper ? j * (j + 1) / 2 : j * (2 * n - j - 1) / 2); }
   i64 distance(i64 j) const { return upper ? j + 1 : n - j - 1; }
+  i64 size() const { return n * (n + 1) / 2; }
 };
 
 // The diagonals from `above` over the main one to `below` under it.
@@ -41,6 +42,7 @@ struct band {
 
   T* column(i64 j) const { return a + above + j * (ld - 1); }
   i64 distance(i64) const { return ld - 1; }
+  i64 size() const { return ld * n; }
 };
 
 template <class Matrix>
@@ -57,20 +59,30 @@ i64 reach(const Matrix& a) {
     return std::numeric_limits<i64>::max();
 }
 
-// The columns j..j+N from a row on.
+// Whether so many elements are more than a cache keeps from one call to the next.
+template <class T>
+bool come_from_memory(i64 size) {
+  return size * i64(sizeof(T)) > last_cache / 4 * 3;
+}
+
+// The rows first..end of the columns j..j+N.
 template <int N, class Matrix>
-QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 row, bool ascending = true) {
-  auto start = a.column(j) + row;
-  columns<N, contiguous<std::remove_pointer_t<decltype(start)>>> result;
+QVX_INLINE inline auto group(const Matrix& a, i64 j, i64 first, i64 end, bool ascending = true) {
+  auto start = a.column(j) + first;
+  using T = std::remove_pointer_t<decltype(start)>;
+  columns<N, contiguous<T>> result;
+  result.rows = end - first;
   // Any matrix may come from memory, and asking ahead costs a percent or two in a cache. Groups of
-  // eight columns would lose a sixth there, so they ask only for what no cache holds. Short columns
-  // follow each other sooner than memory answers; in long ones the processor sees by itself what
-  // comes next.
-  constexpr i64 nearest = 4096 / sizeof(*start), farthest = (128 << 10) / sizeof(*start);
-  i64 next = std::max(N * a.distance(j), nearest);
-  if constexpr (N == 8)
-    if (a.size() * i64(sizeof(*start)) <= last_cache / 4 * 3) next = 0;
-  if (next < farthest) result.next = ascending ? next : -next;
+  // eight columns or of columns far apart would lose a sixth there, so they ask only for what no
+  // cache holds. Short columns ask for the next group, for they follow each other sooner than
+  // memory answers. Long ones would push it out again before its turn, and ask for their own lines,
+  // 8 KB ahead in all.
+  constexpr i64 nearest = 4096 / sizeof(T), farthest = (128 << 10) / sizeof(T);
+  const i64 next_group = std::max(N * a.distance(j), nearest);
+  if ((N < 8 && next_group < farthest) || come_from_memory<T>(a.size())) {
+    const bool is_long = N * result.rows >= farthest;
+    result.next = is_long ? 2 * nearest / N : ascending ? next_group : -next_group;
+  }
   for (int c = 0; c < N; c++) {
     result.column[c].start = start;
     start += a.distance(j + c);
@@ -125,9 +137,8 @@ QVX_INLINE inline void add_group(const Matrix& a, i64 j, i64 from, i64 to, const
                                  Target y, bool ascending = true) {
   for_row_range<N>(
       a, j, from, to,
-      [&](i64 first, i64 end) QVX_INLINE {
-        add_columns(end - first, group<N>(a, j, first, ascending), t, y.from(first));
-      },
+      [&](i64 first, i64 end)
+          QVX_INLINE { add_columns(group<N>(a, j, first, end, ascending), t, y.from(first)); },
       [&](int c, i64 i) QVX_INLINE { add_element(a.column(j + c)[i], t[c], y, i); });
 }
 
@@ -139,9 +150,8 @@ QVX_INLINE inline void dot_group(const Matrix& a, i64 j, i64 from, i64 to, Sourc
   dot_sum<T> sums[N] = {};
   for_row_range<N>(
       a, j, from, to,
-      [&](i64 first, i64 end) QVX_INLINE {
-        dot_columns(end - first, group<N>(a, j, first, ascending), x.from(first), sums);
-      },
+      [&](i64 first, i64 end)
+          QVX_INLINE { dot_columns(group<N>(a, j, first, end, ascending), x.from(first), sums); },
       [&](int c, i64 i) QVX_INLINE {
         sums[c].add(load<1>(a.column(j + c) + i), multiplicand<T>(x.template load<1>(i)));
       });
@@ -157,7 +167,7 @@ QVX_INLINE inline void add_dot_group(const Matrix& a, i64 j, i64 from, i64 to, c
   for_row_range<N>(
       a, j, from, to,
       [&](i64 first, i64 end) QVX_INLINE {
-        add_dot_columns(end - first, group<N>(a, j, first), t, y.from(first), x.from(first), sums);
+        add_dot_columns(group<N>(a, j, first, end), t, y.from(first), x.from(first), sums);
       },
       [&](int c, i64 i) QVX_INLINE {
         const auto element = a.column(j + c) + i;

@@ -49,9 +49,9 @@ void add_hermitian_times_vector(bool upper, i64 n, i64 first, i64 end, T alpha, 
           for (int c = 0; c < N; c++)
             block[c] = y.template load<1>(j + c) + scaled * load<1>(&s[c]);
           if (upper)
-            add_diagonal_block<true>(group<N>(a, j, j), reach(a), t, block);
+            add_diagonal_block<true>(group<N>(a, j, j, j + N), reach(a), t, block);
           else
-            add_diagonal_block<false>(group<N>(a, j, j), reach(a), t, block);
+            add_diagonal_block<false>(group<N>(a, j, j, j + N), reach(a), t, block);
           assign(y.from(j), block);
         });
       },
@@ -76,7 +76,7 @@ template <class T>
 void hemv(const char* uplo, const i64* n, const T* alpha, const T* a, const i64* lda, const T* x,
           const i64* incx, const T* beta, T* y, const i64* incy) {
   if (*n <= 0) return;
-  hermitian_times_vector(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n}, x, *incx,
+  hermitian_times_vector(is_letter(uplo, 'U'), *n, *alpha, full<const T>{a, *lda, *n, *n}, x, *incx,
                          *beta, y, *incy);
 }
 
@@ -105,7 +105,7 @@ void hemv_slice(const char* uplo, const i64* n, const i64* first, const i64* las
                 const T* a, const i64* lda, const T* x, const i64* clear, T* y) {
   const bool upper = is_letter(uplo, 'U');
   if (*clear == 1) std::fill_n(upper ? y : y + *first - 1, upper ? *last : *n - *first + 1, T(0));
-  add_hermitian_times_vector(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n},
+  add_hermitian_times_vector(upper, *n, *first - 1, *last, *alpha, full<const T>{a, *lda, *n, *n},
                              strided<const T>{x, 1}, strided<T>{y, 1});
 }
 
@@ -117,7 +117,8 @@ void hemv_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, co
   const panel columns(upper, *n, *k);
   scale(*n, *beta, strided<T>{y, 1});
   add_hermitian_times_vector(upper, *n, columns.first, columns.end, *alpha,
-                             full<const T>{a, *lda, *n}, strided<const T>{x, 1}, strided<T>{y, 1});
+                             full<const T>{a, *lda, *n, *k}, strided<const T>{x, 1},
+                             strided<T>{y, 1});
 }
 
 }  // namespace qvx::level2

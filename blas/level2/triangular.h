@@ -59,7 +59,7 @@ void apply_triangle(const triangular_form& form, i64 n, const Matrix& a, strided
         const bool lower = form.upper == form.transposed, ascending = lower == Solve;
         for_groups<4, !is_band<Matrix>>(form.upper, ascending, 0, n, [&]<int N>(i64 j) QVX_INLINE {
           const i64 first = form.upper ? 0 : j + N, end = form.upper ? j : n;
-          const auto block = group<N>(a, j, j);
+          const auto block = group<N>(a, j, j, j + N);
           pack<T> own[N];
           for (int c = 0; c < N; c++) own[c] = x.template load<1>(j + c);
           T other[N];
@@ -126,7 +126,7 @@ template <bool Solve, class T>
 void triangular_full(const char* uplo, const char* trans, const char* diag, const i64* n,
                      const T* a, const i64* lda, T* x, const i64* incx) {
   if (*n <= 0) return;
-  apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n},
+  apply_triangle<Solve>({uplo, trans, diag}, *n, full<const T>{a, *lda, *n, *n},
                         vector_of(x, *n, *incx));
 }
 
@@ -165,7 +165,7 @@ void trmv_slice(const char* uplo, const char* trans, const char* diag, const i64
   const bool triangle_first = form.upper != form.transposed;
   const i64 own = triangle_first ? 0 : others, rest = triangle_first ? *m : 0;
   const auto part = [&](i64 place) {
-    return full<const T>{a + (form.transposed ? place : place * *lda), *lda, *n};
+    return full<const T>{a + (form.transposed ? place : place * *lda), *lda, *n, *n};
   };
   const auto slice = vector_of(x, *m, *incx);
   const strided<const T> source{entry + rest, 1};

@@ -12,10 +12,10 @@ namespace qvx::level2 {
 // Whether columns are better changed one by one. Short ones that lie whole or half pages apart want
 // the same few places in the cache: together they would lose them from one row to the next.
 template <class T>
-bool are_crowded(i64 rows, const full<T>& a) {
+bool are_crowded(const full<T>& a) {
   const i64 places = cached_at(a.ld * i64(sizeof(T)));
   constexpr i64 short_column = 192;  // bytes, at whole pages
-  return places <= 16 && places < a.n && rows * i64(sizeof(T)) * places <= 8 * short_column;
+  return places <= 16 && places < a.n && a.m * i64(sizeof(T)) * places <= 8 * short_column;
 }
 
 // Calls work<N>(j) for N columns at once, or work<1> for each of them that isn't skipped.
@@ -36,14 +36,14 @@ void ger(const i64* m, const i64* n, const T* alpha, const T* x, const i64* incx
          const i64* incy, T* a, const i64* lda) {
   if (*m <= 0 || *n <= 0 || *alpha == T(0)) return;
   const auto factors = vector_of(y, *n, *incy);
-  const full<T> matrix{a, *lda, *n};
-  const bool one_by_one = are_crowded(*m, matrix);
+  const full<T> matrix{a, *lda, *m, *n};
+  const bool one_by_one = are_crowded(matrix);
   with_vectors(
       [&](auto x) QVX_INLINE {
         const auto update = [&]<int N>(i64 j) QVX_INLINE {
           factor<T> t[N][1];
           for (int c = 0; c < N; c++) t[c][0] = factor<T>(*alpha * conj<Conjugate>(factors[j + c]));
-          update_columns(*m, group<N>(matrix, j, 0), columns<1, decltype(x)>{x}, t);
+          update_columns(group<N>(matrix, j, 0, matrix.m), columns<1, decltype(x)>{x}, t);
         };
         const auto skipped = [&](i64 j) { return !AllColumns && factors[j] == T(0); };
         for_columns<4>(0, *n, [&]<int N>(i64 j) QVX_INLINE {
@@ -68,10 +68,10 @@ QVX_INLINE inline void update_group(bool upper, i64 n, const Matrix& a, i64 j,
   // A single column has no block to share.
   constexpr bool single = N == 1;
   const i64 first = upper ? 0 : j + N - single, end = upper ? j + single : n;
-  update_columns(end - first, group<N>(a, j, first), from(first), factors);
+  update_columns(group<N>(a, j, first, end), from(first), factors);
   if constexpr (single) return;
 
-  const auto block = group<N>(a, j, j);
+  const auto block = group<N>(a, j, j, j + N);
   const auto own = from(j);
   const auto update_rows = [&](auto c, auto top, auto bottom) QVX_INLINE {
     constexpr int W = width<T>;
@@ -147,7 +147,7 @@ template <bool Hermitian, class T>
 void syr(const char* uplo, const i64* n, const real_of<T>* alpha, const T* x, const i64* incx, T* a,
          const i64* lda) {
   if (*n <= 0) return;
-  rank_1_update<Hermitian>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
+  rank_1_update<Hermitian>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n, *n},
                            vector_of(x, *n, *incx));
 }
 
@@ -163,7 +163,7 @@ template <bool Hermitian, class T>
 void syr2(const char* uplo, const i64* n, const T* alpha, const T* x, const i64* incx, const T* y,
           const i64* incy, T* a, const i64* lda) {
   if (*n <= 0) return;
-  rank_2_update<Hermitian, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n},
+  rank_2_update<Hermitian, false>(is_letter(uplo, 'U'), *n, 0, *n, *alpha, full<T>{a, *lda, *n, *n},
                                   vector_of(x, *n, *incx), vector_of(y, *n, *incy));
 }
 
@@ -190,7 +190,7 @@ struct slice {
         rows(n + offset),
         first(upper ? offset : 0),
         end(first + n),
-        matrix{a - first * lda, lda, n} {}
+        matrix{a - first * lda, lda, rows, n} {}
 };
 
 template <class T>
@@ -217,8 +217,9 @@ void syr2_panel(const char* uplo, const i64* n, const i64* k, const T* alpha, co
   if (*n <= 0 || *k <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *k);
-  rank_2_update<Hermitian, true>(upper, *n, wanted.first, wanted.end, *alpha, full<T>{a, *lda, *n},
-                                 strided<const T>{x, 1}, strided<const T>{y, 1});
+  rank_2_update<Hermitian, true>(upper, *n, wanted.first, wanted.end, *alpha,
+                                 full<T>{a, *lda, *n, *k}, strided<const T>{x, 1},
+                                 strided<const T>{y, 1});
 }
 
 // C := C - A * B' - B * A' in a panel of C, for A and B with k columns. The letter and the factors
@@ -230,7 +231,7 @@ void syr2k_panel(const char* uplo, const char*, const i64* n, const i64* k, cons
   if (*n <= 0 || *k <= 0 || *columns_of_c <= 0) return;
   const bool upper = is_letter(uplo, 'U');
   const panel wanted(upper, *n, *columns_of_c);
-  const full<T> matrix{c, *ldc, *columns_of_c};
+  const full<T> matrix{c, *ldc, *n, *columns_of_c};
   for_groups(upper, true, wanted.first, wanted.end, [&]<int N>(i64 j) QVX_INLINE {
     for (i64 l = 0; l < *k; l++) {
       const contiguous<const T> x{a + l * *lda}, y{b + l * *ldb};

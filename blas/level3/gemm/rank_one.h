@@ -13,26 +13,30 @@ enum class old_c { ignored, kept, scaled };
 template <old_c Old, class T, class Vector>
 void add_rank_one(i64 m, i64 n, const scalar<T>& alpha, Vector a, bool conjugate_a,
                   const matrix_view<const T>& b, T beta, T* c, std::ptrdiff_t ldc) {
-  const level2::full<T> matrix{c, ldc, n};
+  const level2::full<T> matrix{c, ldc, m, n};
   const factor<T> scaled(beta);
   const auto add = [&]<int N>(i64 j) QVX_INLINE {
     const auto times = [&]<int... i>(std::integer_sequence<int, i...>) {
       return std::array{factor<T>(alpha * b(0, j + i), conjugate_a)...};
     }
     (std::make_integer_sequence<int, N>{});
-    const auto to = level2::group<N>(matrix, j, 0);
-    level2::for_rows<1>(to, 0, m, [&]<int, int Count>(i64 i) QVX_INLINE {
-      const pack<T> value = a.template load<Count>(i);
-      unroll<N>([&](auto column) QVX_INLINE {
-        T* at = to.column[column].start + i;
-        pack<T> sum = times[column] * value;
-        if constexpr (Old == old_c::kept) sum += load<Count>(at);
-        if constexpr (Old == old_c::scaled) sum += scaled * load<Count>(at);
-        store<Count>(at, sum);
+    const auto to = level2::group<N>(matrix, j, 0, m);
+    // Two packs to a turn, so that the speed doesn't depend on where the loop lies.
+    level2::for_rows<2>(to, 0, m, [&]<int Packs, int Count>(i64 first) QVX_INLINE {
+      unroll<Packs>([&](auto p) QVX_INLINE {
+        const i64 i = first + p * Count;
+        const pack<T> value = a.template load<Count>(i);
+        unroll<N>([&](auto column) QVX_INLINE {
+          T* at = to.column[column].start + i;
+          pack<T> sum = times[column] * value;
+          if constexpr (Old == old_c::kept) sum += load<Count>(at);
+          if constexpr (Old == old_c::scaled) sum += scaled * load<Count>(at);
+          store<Count>(at, sum);
+        });
       });
     });
   };
-  if (level2::are_crowded(m, matrix))
+  if (level2::are_crowded(matrix))
     level2::for_columns<1>(0, n, add);
   else
     level2::for_columns<4>(0, n, add);
