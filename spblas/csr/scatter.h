@@ -25,20 +25,27 @@ QVX_INLINE inline void scatter_rows(csr_rows<T, I> a, i64 first, i64 end, bool c
       k++;
       return true;
     };
-    // Four to a turn, so that the speed doesn't depend on the loop's place in the cache's lines.
-    // The compiler's own way would begin with a jump for what the last turn leaves, which is
-    // mispredicted where rows vary.
-    while (add_next() && add_next() && add_next() && add_next()) continue;
+    // Three to a turn. With four the processor takes rows of different length for the same if the
+    // loop lies badly, and mispredicts their ends. The compiler's own way would begin with a jump
+    // for what the last turn leaves, which is mispredicted where rows vary.
+    while (add_next() && add_next() && add_next()) continue;
     if (unit) y[r] += t;
   }
 }
 
-// The same for all entries, in batches if that is faster.
+// For all entries. Inlined, the loops would be slower in some of the kernels.
 template <class T, class I>
-[[gnu::noinline]] void scatter_all(const csr_rows<T, I>& rows, i64 first, i64 end, bool conjugate,
+[[gnu::noinline]] void scatter_all(const csr_rows<T, I>& a, i64 first, i64 end, bool conjugate,
                                    T alpha, const T* x, T* y) {
+  scatter_rows<diagonals{}>(a, first, end, conjugate, false, alpha, x, y);
+}
+
+// The same for many rows, in batches if that is faster.
+template <class T, class I>
+[[gnu::noinline]] void scatter_many(const csr_rows<T, I>& rows, i64 first, i64 end, bool conjugate,
+                                    T alpha, const T* x, T* y) {
   const row_batches batches(rows, first, end, sizeof(T));
-  if (!batches) return scatter_rows<diagonals{}>(rows, first, end, conjugate, false, alpha, x, y);
+  if (!batches) return scatter_all(rows, first, end, conjugate, alpha, x, y);
   const auto a = rows;
   factor<T> multiples[row_batches::most];
   batches.each(
@@ -52,8 +59,7 @@ template <class T, class I>
         batches.fetch_ahead(a, k, [&](i64 column) QVX_INLINE { fetch(y + column, sizeof(T)); });
         add_multiple(multiples[number], a.values[k], y[a.columns[k]]);
       },
-      [](i64, i64) {},
-      [&](i64 row) { scatter_rows<diagonals{}>(a, row, row + 1, conjugate, false, alpha, x, y); });
+      [](i64, i64) {}, [&](i64 row) { scatter_all(a, row, row + 1, conjugate, alpha, x, y); });
 }
 
 // y += alpha * transpose(A) * x for the rows from `first` on, `end` excluded. The entries go one
@@ -61,10 +67,12 @@ template <class T, class I>
 template <diagonals Which, class T, class I>
 QVX_INLINE inline void scatter_product(const csr_rows<T, I>& a, i64 first, i64 end, bool conjugate,
                                        bool unit, T alpha, const T* x, T* y) {
-  if constexpr (Which.all())
-    scatter_all(a, first, end, conjugate, alpha, x, y);
-  else
+  if constexpr (!Which.all())
     scatter_rows<Which>(a, first, end, conjugate, unit, alpha, x, y);
+  else if (end - first > remembered_branches)
+    scatter_many(a, first, end, conjugate, alpha, x, y);
+  else
+    scatter_all(a, first, end, conjugate, alpha, x, y);
 }
 
 }  // namespace qvx::spblas::csr
