@@ -33,6 +33,8 @@ class row_batches {
   explicit operator bool() const { return lengths_vary_ || are_scattered(); }
   // Whether columns lie anywhere in more than a cache holds.
   bool are_scattered() const { return scattered_end_ > no_end; }
+  // Whether most rows reach over more of the vector than the second cache holds.
+  bool are_wide() const { return are_wide_; }
 
   // Calls fetch(column) for the entry some way behind this one, if columns lie anywhere.
   template <class Rows, class Fetch>
@@ -89,13 +91,18 @@ class row_batches {
     const i64 changes = count([&](i64 row, i64 next) { return length(row) != length(next); });
     const i64 leaps = count([&](i64 row, i64 next) {
       return length(row) > 0 && length(next) > 0 &&
-             std::abs(middle(row) - middle(next)) * size > last_cache / 16;
+             std::abs(middle(row) - middle(next)) * size > last_cache / 12;
+    });
+    const i64 wide = count([&](i64 row, i64) {
+      return length(row) > 0 &&
+             std::abs(i64(a.columns[a.end(row) - 1]) - a.columns[a.begin(row)]) * size > own_cache;
     });
     lengths_vary_ = changes > std::max(remembered_branches, rows / 3 * 2);
     if (leaps > rows / 2) scattered_end_ = a.end(end - 1);
+    are_wide_ = wide > rows / 2;
   }
 
-  bool lengths_vary_ = false;
+  bool lengths_vary_ = false, are_wide_ = false;
   i64 scattered_end_ = no_end;
 };
 
