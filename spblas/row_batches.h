@@ -23,10 +23,11 @@ class row_batches {
 
   row_batches() = default;
   // For the rows of a matrix from `first` on, `end` excluded, and a vector with elements of `size`
-  // bytes for its columns. With more than `entries` in a row on average, batches don't pay.
+  // bytes for its columns. A mispredicted branch takes as long as `entries_lost` do in a batch.
   template <class Rows>
-  row_batches(const Rows& a, i64 first, i64 end, i64 size, i64 entries = 10) {
-    if (end - first > remembered_branches && a.rows_adjoin()) ask(a, first, end, size, entries);
+  row_batches(const Rows& a, i64 first, i64 end, i64 size, i64 entries_lost = 12) {
+    if (end - first > remembered_branches && a.rows_adjoin())
+      ask(a, first, end, size, entries_lost);
   }
 
   // Whether batches are faster than one row after the other.
@@ -76,17 +77,17 @@ class row_batches {
   static constexpr i64 ahead = 64, no_end = std::numeric_limits<i64>::min();
 
   template <class Rows>
-  [[gnu::noinline]] void ask(const Rows& a, i64 first, i64 end, i64 size, i64 most_entries) {
+  [[gnu::noinline]] void ask(const Rows& a, i64 first, i64 end, i64 size, i64 entries_lost) {
     const i64 rows = end - first, entries = a.end(end - 1) - a.begin(first);
-    if (entries <= 0 || entries > most_entries * rows) return;
+    if (entries <= 0 || entries > entries_lost * rows) return;
     const auto length = [&](i64 row) { return a.end(row) - a.begin(row); };
     const auto middle = [&](i64 row) { return i64(a.columns[a.begin(row) + length(row) / 2]); };
-    // How often neighbours differ. A few of them tell.
-    const auto count = [&](const auto& differ) {
+    // For how many rows holds(row, the next one) is true. A few of them tell.
+    const auto count = [&](const auto& holds) {
       const i64 step = rows / 64 | 1;  // odd, to meet both of two kinds that take turns
-      i64 changes = 0;
-      for (i64 row = first; row + 1 < end; row += step) changes += differ(row, row + 1) ? step : 0;
-      return changes;
+      i64 result = 0;
+      for (i64 row = first; row + 1 < end; row += step) result += holds(row, row + 1) ? step : 0;
+      return result;
     };
     const i64 changes = count([&](i64 row, i64 next) { return length(row) != length(next); });
     const i64 leaps = count([&](i64 row, i64 next) {
@@ -97,7 +98,7 @@ class row_batches {
       return length(row) > 0 &&
              std::abs(i64(a.columns[a.end(row) - 1]) - a.columns[a.begin(row)]) * size > own_cache;
     });
-    lengths_vary_ = changes > std::max(remembered_branches, rows / 3 * 2);
+    lengths_vary_ = changes > remembered_branches && entries < entries_lost * changes;
     if (leaps > rows / 2) scattered_end_ = a.end(end - 1);
     are_wide_ = wide > rows / 2;
   }

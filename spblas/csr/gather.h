@@ -99,20 +99,21 @@ QVX_INLINE inline void set_lanes(std::uint8_t* places, i64 number, i64 length) {
 // One row after the other.
 template <diagonals Which, class T, class I>
 QVX_INLINE inline void gather_rows(csr_rows<T, I> a, i64 first, i64 end, const T* x,
-                                   const gathered<T>& y) {
+                                   const gathered<T>& result) {
   const i64 lines = a.lines_from_memory(first, end, width<T>);
-  y.store_rows(
+  result.store_rows(
       first, end, [&](i64 r) QVX_INLINE { a.fetch_ahead(r, lines); },
       [&](i64 r) QVX_INLINE { return sum_row<Which>(a, r, x); });
 }
 
 // The same for many rows, in batches if that is faster.
 template <class T, class I>
-[[gnu::noinline]] void gather_many(const csr_rows<T, I>& all, i64 first, i64 end, const T* x,
-                                   const gathered<T>& y) {
-  const auto a = all;
+[[gnu::noinline]] void gather_many(const csr_rows<T, I>& rows, i64 first, i64 end, bool conjugate,
+                                   bool unit, T alpha, const T* x, T beta, T* y) {
+  const auto a = rows;
+  const gathered<T> result(conjugate, unit, alpha, x, beta, y);
   const row_batches batches(a, first, end, sizeof(T));
-  if (!batches) return gather_rows<diagonals{}>(a, first, end, x, y);
+  if (!batches) return gather_rows<diagonals{}>(a, first, end, x, result);
   constexpr int w = width<T>;
   static_assert(row_batches::most * w <= 256);
   alignas(16) lane_sum<T> sums[row_batches::most * w];
@@ -129,21 +130,21 @@ template <class T, class I>
         sums[place].add(a.values + k, x + a.columns[k]);
       },
       [&](i64 row, i64 count) QVX_INLINE {
-        y.store_rows(
+        result.store_rows(
             row, row + count, [](i64) {},
             [&](i64 r) QVX_INLINE { return lane_sum<T>::joined(sums + (r - row) * w); });
       },
-      [&](i64 row) { gather_rows<diagonals{}>(a, row, row + 1, x, y); });
+      [&](i64 row) QVX_INLINE { gather_rows<diagonals{}>(a, row, row + 1, x, result); });
 }
 
 // y := alpha*op(A)*x + beta*y for the rows from `first` on, `end` excluded.
 template <diagonals Which, class T, class I>
 QVX_INLINE inline void gather_product(const csr_rows<T, I>& a, i64 first, i64 end, bool conjugate,
                                       bool unit, T alpha, const T* x, T beta, T* y) {
-  const gathered<T> result(conjugate, unit, alpha, x, beta, y);
   if constexpr (Which.all())
-    if (end - first > remembered_branches) return gather_many(a, first, end, x, result);
-  gather_rows<Which>(a, first, end, x, result);
+    if (end - first > remembered_branches)
+      return gather_many(a, first, end, conjugate, unit, alpha, x, beta, y);
+  gather_rows<Which>(a, first, end, x, gathered<T>(conjugate, unit, alpha, x, beta, y));
 }
 
 }  // namespace qvx::spblas::csr

@@ -28,7 +28,7 @@ QVX_INLINE inline void scatter_rows(csr_rows<T, I> a, i64 first, i64 end, bool c
     // Three to a turn. With four the processor takes rows of different length for the same if the
     // loop lies badly, and mispredicts their ends. The compiler's own way would begin with a jump
     // for what the last turn leaves, which is mispredicted where rows vary.
-    while (add_next() && add_next() && add_next()) continue;
+    while (add_next() && add_next() && add_next() && (!is_complex<T> || add_next())) continue;
     if (unit) y[r] += t;
   }
 }
@@ -67,12 +67,12 @@ template <class T, class I>
 template <diagonals Which, class T, class I>
 QVX_INLINE inline void scatter_product(const csr_rows<T, I>& a, i64 first, i64 end, bool conjugate,
                                        bool unit, T alpha, const T* x, T* y) {
-  if constexpr (!Which.all())
-    scatter_rows<Which>(a, first, end, conjugate, unit, alpha, x, y);
-  else if (end - first > remembered_branches)
-    scatter_many(a, first, end, conjugate, alpha, x, y);
-  else
-    scatter_all(a, first, end, conjugate, alpha, x, y);
+  if constexpr (Which.all()) {
+    if (end - first > remembered_branches)
+      return scatter_many(a, first, end, conjugate, alpha, x, y);
+    if constexpr (!is_complex<T>) return scatter_all(a, first, end, conjugate, alpha, x, y);
+  }
+  scatter_rows<Which>(a, first, end, conjugate, unit, alpha, x, y);
 }
 
 }  // namespace qvx::spblas::csr

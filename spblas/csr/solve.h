@@ -311,7 +311,7 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
       if (is_chained<t>(a, rows, unit))
         return solve_columns<t, 1, true, true>(a, rows, unit, conjugate, 1, block);
       if constexpr (!t.transposed && !RowsContiguous && !is_complex<T>)
-        if (const row_batches batches(a, a.base, a.base + rows, sizeof(T), 7);
+        if (const row_batches batches(a, a.base, a.base + rows, sizeof(T), 6);
             batches && !batches.are_wide())
           return solve_batches<t.lower>(a, rows, unit, block.cells);
     }
