@@ -77,7 +77,8 @@ template <class T, class I>
 
   const bool crowded = by_rows && scatters && are_crowded<T>(c_rows, to.ldc);
   if (by_rows && !crowded) return work(first, c_rows, to);
-  // A few columns are read faster than copied, and so are all for a diagonal.
+  // A few columns are read faster than copied, unless the rows that are needed lie anywhere, and so
+  // are all for a diagonal.
   touched_rows touched{.c = {0, c_rows}, .reads_c = beta != T(0), .by_rows = by_rows};
   const int few = a.batches.are_scattered() ? 1 : scatters || sizeof(T) == 4 ? 3 : 4;
   if (crowded || (to.columns > few && name.kind != 'd')) {
