@@ -51,7 +51,7 @@ struct block_rows {
   i64 base;      // what the stored columns count from
   bool by_rows;  // a block's values
   Order order;
-  row_batches batches = {};  // only for elements
+  const row_batches* batches = nullptr;  // for elements whose rows go in batches
 
   i64 begin(i64 row) const { return row_begin[row] - origin; }
   i64 end(i64 row) const { return row_end[row] - origin; }

@@ -53,8 +53,9 @@ template <int Columns, bool RowsContiguous, bool InBatches, class T, class I>
     });
   };
   if constexpr (InBatches) {
+    const row_batches batches = *a.batches;
     sums rows[row_batches::most];
-    return a.batches.each(
+    return batches.each(
         a, first, end,
         [&](i64, i64 number, std::uint8_t* places) QVX_INLINE {
           unroll<packs::count>([&](auto k) QVX_INLINE { rows[number][k] = {}; });
@@ -62,7 +63,7 @@ template <int Columns, bool RowsContiguous, bool InBatches, class T, class I>
           return true;
         },
         [&](i64, i64 p, i64 number) QVX_INLINE {
-          a.batches.fetch_ahead(a, p, [&](i64 j) QVX_INLINE {
+          batches.fetch_ahead(a, p, [&](i64 j) QVX_INLINE {
             fetch(b.at(j, 0), Columns * sizeof(T));
             fetch(b.at(j, Columns - 1), sizeof(T));  // a row may end in one more line
           });
@@ -100,7 +101,7 @@ void add_element_products(const block_rows<T, I, constant<1>>& a, i64 first, i64
                           const dense_matrix<T, RowsContiguous>& c) {
   // Many sums in memory take longer than a mispredicted branch.
   constexpr bool few = column_packs<Columns, T>::count * sizeof(row_sum<T>) <= 32;
-  const bool in_batches = which.all() && (few ? bool(a.batches) : a.batches.are_scattered());
+  const bool in_batches = which.all() && a.batches && (few || a.batches->are_scattered());
   (in_batches ? add_element_rows<Columns, RowsContiguous, true, T, I>
               : add_element_rows<Columns, RowsContiguous, false, T, I>)(a, first, end, which,
                                                                         conjugate, alpha, b, c);

@@ -54,7 +54,9 @@ template <class T, class I>
                      name.first_index(),
                      true,
                      1};
-  if (stored && !scatters) a.batches = row_batches(a, first, rows, to.columns * i64(sizeof(T)));
+  row_batches batches;
+  if (stored && !scatters) batches = row_batches(a, first, rows, to.columns * i64(sizeof(T)));
+  if (batches) a.batches = &batches;
   const auto scale_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
     if (beta == T(1)) return;
     if (to.ldc == to.columns) return scale((end - from) * to.ldc, beta, to.c + from * to.ldc);
@@ -80,7 +82,7 @@ template <class T, class I>
   // A few columns are read faster than copied, unless the rows that are needed lie anywhere, and so
   // are all for a diagonal.
   touched_rows touched{.c = {0, c_rows}, .reads_c = beta != T(0), .by_rows = by_rows};
-  const int few = a.batches.are_scattered() ? 1 : scatters || sizeof(T) == 4 ? 3 : 4;
+  const int few = batches.are_scattered() ? 1 : scatters || sizeof(T) == 4 ? 3 : 4;
   if (crowded || (to.columns > few && name.kind != 'd')) {
     if (!scatters) touched.b = a.find_columns(rows);
     if (scatters || name.unit()) touched.b = touched.b.with({0, rows});
