@@ -79,7 +79,7 @@ class row_batches {
   template <class Rows>
   [[gnu::noinline]] void ask(const Rows& a, i64 first, i64 end, i64 size, i64 entries_lost) {
     const i64 rows = end - first, entries = a.end(end - 1) - a.begin(first);
-    if (entries <= 0 || entries > entries_lost * rows) return;
+    if (entries <= 0) return;
     const auto length = [&](i64 row) { return a.end(row) - a.begin(row); };
     const auto middle = [&](i64 row) { return i64(a.columns[a.begin(row) + length(row) / 2]); };
     // For how many rows holds(row, the next one) is true. A few of them tell.
