@@ -1,6 +1,6 @@
 // Short rows in batches, with one loop over the entries of several. Row by row, the processor would
-// mispredict the end of each if lengths vary, and wait for each row of a vector that no cache holds
-// if columns lie anywhere.
+// mispredict the end of each if lengths vary, and wait for each element of a vector that no cache
+// holds if columns lie anywhere.
 #pragma once
 
 #include <cstdint>
@@ -16,6 +16,16 @@ namespace qvx::spblas {
 // The processor remembers from call to call how so many branches went. What varies more often it
 // mispredicts, each time for as long as a dozen products.
 inline constexpr i64 remembered_branches = 20'000;
+
+// For how many of these rows holds(row) is true, by a sample. The last one isn't asked, so that
+// each may be compared with the next.
+template <class Holds>
+i64 count_rows(i64 first, i64 end, const Holds& holds) {
+  const i64 step = (end - first) / 64 | 1;  // odd, to meet both of two kinds that take turns
+  i64 count = 0;
+  for (i64 row = first; row + 1 < end; row += step) count += holds(row) ? step : 0;
+  return count;
+}
 
 class row_batches {
  public:
@@ -34,8 +44,6 @@ class row_batches {
   explicit operator bool() const { return lengths_vary_ || are_scattered(); }
   // Whether columns lie anywhere in more than a cache holds.
   bool are_scattered() const { return scattered_end_ > no_end; }
-  // Whether most rows reach over more of the vector than the second cache holds.
-  bool are_wide() const { return are_wide_; }
 
   // Calls fetch(column) for the entry some way behind this one, if columns lie anywhere.
   template <class Rows, class Fetch>
@@ -82,28 +90,17 @@ class row_batches {
     if (entries <= 0) return;
     const auto length = [&](i64 row) { return a.end(row) - a.begin(row); };
     const auto middle = [&](i64 row) { return i64(a.columns[a.begin(row) + length(row) / 2]); };
-    // For how many rows holds(row, the next one) is true. A few of them tell.
-    const auto count = [&](const auto& holds) {
-      const i64 step = rows / 64 | 1;  // odd, to meet both of two kinds that take turns
-      i64 result = 0;
-      for (i64 row = first; row + 1 < end; row += step) result += holds(row, row + 1) ? step : 0;
-      return result;
-    };
-    const i64 changes = count([&](i64 row, i64 next) { return length(row) != length(next); });
-    const i64 leaps = count([&](i64 row, i64 next) {
-      return length(row) > 0 && length(next) > 0 &&
-             std::abs(middle(row) - middle(next)) * size > last_cache / 12;
-    });
-    const i64 wide = count([&](i64 row, i64) {
-      return length(row) > 0 &&
-             std::abs(i64(a.columns[a.end(row) - 1]) - a.columns[a.begin(row)]) * size > own_cache;
+    const i64 changes =
+        count_rows(first, end, [&](i64 row) { return length(row) != length(row + 1); });
+    const i64 leaps = count_rows(first, end, [&](i64 row) {
+      return length(row) > 0 && length(row + 1) > 0 &&
+             std::abs(middle(row) - middle(row + 1)) * size > last_cache / 12;
     });
     lengths_vary_ = changes > remembered_branches && entries < entries_lost * changes;
     if (leaps > rows / 2) scattered_end_ = a.end(end - 1);
-    are_wide_ = wide > rows / 2;
   }
 
-  bool lengths_vary_ = false, are_wide_ = false;
+  bool lengths_vary_ = false;
   i64 scattered_end_ = no_end;
 };
 

@@ -20,7 +20,7 @@ namespace qvx::level2 {
 template <int N, class Column>
 struct columns {
   Column column[N];
-  i64 rows = 0;
+  i64 rows = 0;  // of a matrix
   i64 next = 0;  // elements from here to what is asked for ahead, 0 for nothing
 };
 

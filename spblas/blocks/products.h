@@ -69,6 +69,7 @@ template <class T, class I>
 void add_products(const block_rows<T, I>& a, i64 first, i64 end, const entry_roles& roles, T alpha,
                   const dense_operands<T>& to) {
   const bool own = roles.own != role::nothing, mirrored = roles.mirrored != role::nothing;
+  // In batches a vector is as good as any column.
   if (a.order == 1 && to.are_vectors() && !a.batches) {
     const auto elements = a.with_order(constant<1>{});
     if (own && mirrored)

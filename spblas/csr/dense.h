@@ -54,8 +54,9 @@ template <class T, class I>
                      name.first_index(),
                      true,
                      1};
-  row_batches batches;
-  if (stored && !scatters) batches = row_batches(a, first, rows, to.columns * i64(sizeof(T)));
+  const i64 row_size = to.columns * i64(sizeof(T));
+  const row_batches batches =
+      stored && !scatters ? row_batches(a, first, rows, row_size) : row_batches();
   if (batches) a.batches = &batches;
   const auto scale_rows = [&](i64 from, i64 end, const dense_operands<T>& to) {
     if (beta == T(1)) return;

@@ -25,15 +25,16 @@ QVX_INLINE inline void scatter_rows(csr_rows<T, I> a, i64 first, i64 end, bool c
       k++;
       return true;
     };
-    // Three to a turn. With four the processor takes rows of different length for the same if the
-    // loop lies badly, and mispredicts their ends. The compiler's own way would begin with a jump
-    // for what the last turn leaves, which is mispredicted where rows vary.
+    // Real entries go three to a turn. With four the processor takes rows of different length for
+    // the same if the loop lies badly, and mispredicts their ends; long complex rows are faster
+    // with four. The compiler's own way would begin with a jump for what the last turn leaves,
+    // which is mispredicted where rows vary.
     while (add_next() && add_next() && add_next() && (!is_complex<T> || add_next())) continue;
     if (unit) y[r] += t;
   }
 }
 
-// For all entries. Inlined, the loops would be slower in some of the kernels.
+// For all entries. Inlined in the kernels, this loop would be slower for real numbers.
 template <class T, class I>
 [[gnu::noinline]] void scatter_all(const csr_rows<T, I>& a, i64 first, i64 end, bool conjugate,
                                    T alpha, const T* x, T* y) {

@@ -232,6 +232,19 @@ void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate,
   }
 }
 
+// Whether a triangle's rows are solved faster in batches. Most must end with the diagonal, with no
+// other triangle behind it, and reach over no more of x than the second cache holds.
+template <bool Lower, class T, class I>
+bool suits_batches(const csr_rows<T, I>& a, i64 rows) {
+  const i64 first = a.base, end = first + rows;
+  const auto suits = [&](i64 row) {
+    const i64 begin = a.begin(row), last = a.end(row) - 1;
+    return begin <= last && a.columns[Lower ? last : begin] == row &&
+           std::abs(a.columns[Lower ? begin : last] - row) * i64(sizeof(T)) <= own_cache;
+  };
+  return row_batches(a, first, end, sizeof(T), 6) && count_rows(first, end, suits) > rows / 2;
+}
+
 // Rows and entries from the last one on, with negative numbers: this way an upper triangle is a
 // lower one.
 template <class T, class I>
@@ -311,8 +324,7 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
       if (is_chained<t>(a, rows, unit))
         return solve_columns<t, 1, true, true>(a, rows, unit, conjugate, 1, block);
       if constexpr (!t.transposed && !RowsContiguous && !is_complex<T>)
-        if (const row_batches batches(a, a.base, a.base + rows, sizeof(T), 6);
-            batches && !batches.are_wide())
+        if (suits_batches<t.lower>(a, rows))
           return solve_batches<t.lower>(a, rows, unit, block.cells);
     }
     // Where many columns are at work, the wait for the row before doesn't show.
