@@ -214,6 +214,76 @@ void measure_unstructured(const std::string& prefix) {
   }
 }
 
+// A mesh in the plane, of so many points on a side: each is joined with some of the eight around
+// it. Of its matrix there may be the lower triangle, the upper one, or both.
+template <class T, class I>
+struct mesh {
+  std::vector<I> begin{0}, columns;
+  std::vector<T> values;
+
+  mesh(i64 side, bool lower, bool upper) {
+    const i64 points = side * side, distances[] = {1, side - 1, side, side + 1};
+    std::mt19937 random(1);
+    std::vector<std::array<bool, 4>> joined(points);  // with the points behind
+    for (auto& point : joined)
+      for (bool& edge : point) edge = random() % 4 > 0;
+    const auto put = [&](i64 i, i64 j) {
+      columns.push_back(I(j)), values.push_back(T(real_of<T>(i == j ? 1 : 1e-6)));
+    };
+    for (i64 i = 0; i < points; i++) {
+      for (int k = 3; lower && k >= 0; k--)
+        if (const i64 j = i - distances[k]; j >= 0 && joined[j][k]) put(i, j);
+      put(i, i);
+      for (int k = 0; upper && k < 4; k++)
+        if (const i64 j = i + distances[k]; j < points && joined[i][k]) put(i, j);
+      begin.push_back(I(columns.size()));
+    }
+  }
+};
+
+// Kernels by turns on the same matrix, as solvers call them. Alone, each would find that the
+// processor knows its branches by heart.
+template <class T, class I>
+void measure_in_turn(const std::string& label, const std::vector<std::string>& names, i64 side,
+                     bool lower, bool upper) {
+  using namespace signature::csr;
+  const auto run_all = [=](benchmark::State& state) {
+    const mesh<T, I> a(side, lower, upper);
+    const I one = 1, rows = I(side * side);
+    const T alpha = 1, beta = 0;
+    const std::vector<T> x(std::size_t(rows), T(1));
+    std::vector<T> y(x);
+    const auto call = [&](const std::string& name, const I* begin) {
+      if (name.ends_with("svout_seq"))
+        entry<svout_seq<T, I>>(name)(&rows, &alpha, a.values.data(), a.columns.data(), begin,
+                                     begin + 1, y.data());
+      else
+        entry<mvout_par<T, I>>(name)(&one, &rows, nullptr, &rows, &alpha, a.values.data(),
+                                     a.columns.data(), begin, begin + 1, x.data(), y.data(), &beta);
+    };
+    run(state, "entry/s", double(a.values.size() * names.size()), &plain_loop<T, I>, [&] {
+      for (const std::string& name : names) call(name, a.begin.data());
+    });
+  };
+  benchmark::RegisterBenchmark((label + "/" + std::to_string(side * side)).c_str(), run_all);
+}
+
+// A step with incomplete factors that lie in one matrix, and solves with a factor and its
+// transpose.
+template <class T, class I>
+void measure_solvers(const std::string& prefix) {
+  const std::string csr = prefix + "csr0", solve = "__svout_seq";
+  for (const i64 side : {71, 122, 707}) {
+    measure_in_turn<T, I>("unstructured/solver_step",
+                          {csr + "ntluc" + solve, csr + "ntunc" + solve, csr + "ng__c__mvout_par"},
+                          side, true, true);
+    measure_in_turn<T, I>("unstructured/lower_solves",
+                          {csr + "ntlnc" + solve, csr + "ttlnc" + solve}, side, true, false);
+    measure_in_turn<T, I>("unstructured/upper_solves",
+                          {csr + "ntunc" + solve, csr + "ttunc" + solve}, side, false, true);
+  }
+}
+
 const bool registered = [] {
   measure_all<double, std::int64_t>("qvx_spblas_tq9_d");
   measure_all<double, std::int32_t>("qvx_spblas_lp64_tq9_d");
@@ -221,6 +291,7 @@ const bool registered = [] {
   measure_all<cfloat, std::int64_t>("qvx_spblas_tq9_c");
   measure_all<cdouble, std::int64_t>("qvx_spblas_tq9_z");
   measure_unstructured<double, std::int64_t>("qvx_spblas_tq9_d");
+  measure_solvers<double, std::int64_t>("qvx_spblas_tq9_d");
   measure_random<double, std::int64_t>("qvx_spblas_tq9_d");
   measure_random<float, std::int32_t>("qvx_spblas_lp64_tq9_s");
   measure_random<cfloat, std::int64_t>("qvx_spblas_tq9_c");

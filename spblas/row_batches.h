@@ -17,27 +17,16 @@ namespace qvx::spblas {
 // mispredicts, each time for as long as a dozen products.
 inline constexpr i64 remembered_branches = 20'000;
 
-// For how many of these rows holds(row) is true, by a sample. The last one isn't asked, so that
-// each may be compared with the next.
-template <class Holds>
-i64 count_rows(i64 first, i64 end, const Holds& holds) {
-  const i64 step = (end - first) / 64 | 1;  // odd, to meet both of two kinds that take turns
-  i64 count = 0;
-  for (i64 row = first; row + 1 < end; row += step) count += holds(row) ? step : 0;
-  return count;
-}
-
 class row_batches {
  public:
   static constexpr int most = 64, longest = 32;  // rows in a batch, and entries of each
 
   row_batches() = default;
   // For the rows of a matrix from `first` on, `end` excluded, and a vector with elements of `size`
-  // bytes for its columns. A mispredicted branch takes as long as `entries_lost` do in a batch.
+  // bytes for its columns.
   template <class Rows>
-  row_batches(const Rows& a, i64 first, i64 end, i64 size, i64 entries_lost = 12) {
-    if (end - first > remembered_branches && a.rows_adjoin())
-      ask(a, first, end, size, entries_lost);
+  row_batches(const Rows& a, i64 first, i64 end, i64 size) {
+    if (end - first > remembered_branches && a.rows_adjoin()) ask(a, first, end, size);
   }
 
   // Whether batches are faster than one row after the other.
@@ -84,8 +73,18 @@ class row_batches {
  private:
   static constexpr i64 ahead = 64, no_end = std::numeric_limits<i64>::min();
 
+  // For how many of these rows holds(row) is true, by a sample. The last one isn't asked, so that
+  // each may be compared with the next.
+  template <class Holds>
+  static i64 count_rows(i64 first, i64 end, const Holds& holds) {
+    const i64 step = (end - first) / 64 | 1;  // odd, to meet both of two kinds that take turns
+    i64 count = 0;
+    for (i64 row = first; row + 1 < end; row += step) count += holds(row) ? step : 0;
+    return count;
+  }
+
   template <class Rows>
-  [[gnu::noinline]] void ask(const Rows& a, i64 first, i64 end, i64 size, i64 entries_lost) {
+  [[gnu::noinline]] void ask(const Rows& a, i64 first, i64 end, i64 size) {
     const i64 rows = end - first, entries = a.end(end - 1) - a.begin(first);
     if (entries <= 0) return;
     const auto length = [&](i64 row) { return a.end(row) - a.begin(row); };
@@ -96,7 +95,8 @@ class row_batches {
       return length(row) > 0 && length(row + 1) > 0 &&
              std::abs(middle(row) - middle(row + 1)) * size > last_cache / 12;
     });
-    lengths_vary_ = changes > remembered_branches && entries < entries_lost * changes;
+    // A mispredicted branch takes as long as a dozen entries.
+    lengths_vary_ = changes > remembered_branches && entries < 12 * changes;
     if (leaps > rows / 2) scattered_end_ = a.end(end - 1);
   }
 

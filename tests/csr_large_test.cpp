@@ -15,36 +15,65 @@ constexpr int rows = 45'000;
 template <class T>
 constexpr int many_columns = (24 << 20) / sizeof(T);
 
-// Short rows of varying length and a few long ones. Columns lie near the diagonal, or anywhere if
-// there are more of them than rows.
+// Short rows of varying length and a few long ones.
 template <class T, class I>
-struct large_matrix {
+struct large_rows {
   std::vector<T> values;
   std::vector<I> columns, pointers{0};
 
-  explicit large_matrix(const word& w, i64 width = rows) {
-    std::mt19937 random(2);
-    const auto put = [&](i64 column, T value) {
-      columns.push_back(I(column));
-      values.push_back(value);
-    };
+ protected:
+  i64 length(i64 r) { return r % 500 == 9 ? 40 : i64(random()) % 9; }
+  T small() { return T(real_of<T>(i64(random()) % 2000 - 1000) / 9000); }
+  void put(i64 column, T value) {
+    columns.push_back(I(column));
+    values.push_back(value);
+  }
+
+  std::mt19937 random{2};
+};
+
+// Columns lie near the diagonal, or anywhere if there are more of them than rows.
+template <class T, class I>
+struct large_matrix : large_rows<T, I> {
+  explicit large_matrix(i64 width) {
     for (i64 r = 0; r < rows; r++) {
       // A row that ends before it begins is empty, and the next one has some of its entries again.
-      if (w.kind() == 'g' && r % 100 == 99) pointers.back() -= 2;
-      const bool solves = w.kind() == 't', stores_diagonal = solves && (!w.unit() || r % 3);
-      if (stores_diagonal && !w.lower()) put(r, T(real_of<T>(1.1)));
-      for (i64 k = r % 500 == 9 ? 40 : i64(random()) % 9; k > 0; k--) {
-        const i64 distance = 1 + i64(random()) % (width > rows ? width : 20);
-        const i64 column = solves && w.lower() ? r - distance : r + distance;
-        if (solves && (column < 0 || column >= rows)) continue;
-        put(column % width, T(real_of<T>(i64(random()) % 2000 - 1000) / 9000));
+      if (r % 100 == 99) this->pointers.back() -= 2;
+      for (i64 k = this->length(r); k > 0; k--)
+        this->put((r + 1 + i64(this->random()) % (width > rows ? width : 20)) % width,
+                  this->small());
+      if (r % 1000 == 3) this->put(r, T(std::numeric_limits<real_of<T>>::infinity()));
+      this->pointers.push_back(I(this->values.size()));
+    }
+  }
+};
+
+// Entries left of the diagonal come first, those of each side in any order. The other triangle may
+// be there, too.
+template <class T, class I>
+struct large_triangle : large_rows<T, I> {
+  large_triangle(const word& w, bool with_other) {
+    const auto put_side = [&](i64 r, bool left) {
+      const bool counts = left == w.lower();
+      for (i64 k = counts || with_other ? this->length(r) : 0; k > 0; k--) {
+        const i64 distance = 1 + i64(this->random()) % 20,
+                  column = left ? r - distance : r + distance;
+        if (column >= 0 && column < rows)
+          this->put(column, counts ? this->small() : nan_value<T>());
       }
-      if (!solves && r % 1000 == 3) put(r, T(std::numeric_limits<real_of<T>>::infinity()));
-      if (stores_diagonal && w.lower()) put(r, T(real_of<T>(1.1)));
-      if (stores_diagonal && w.lower() && r % 50 == 8) put(r, T(7));  // only the first one counts
-      // The other triangle doesn't matter.
-      if (solves && w.lower() && r % 10 == 4) put(r + 1, nan_value<T>());
-      pointers.push_back(I(values.size()));
+    };
+    for (i64 r = 0; r < rows; r++) {
+      const bool stores_diagonal = !w.unit() || r % 3;
+      put_side(r, true);
+      // Lower solves stop at the first entry that isn't left of the diagonal, whichever it is.
+      if (w.lower() && w.unit() && r % 10 == 4) this->put(r + 1, nan_value<T>());
+      if (stores_diagonal) this->put(r, T(real_of<T>(1.1)));
+      if (stores_diagonal && w.lower() && r % 50 == 8) this->put(r, T(7));
+      put_side(r, false);
+      // For upper ones all behind the diagonal count.
+      if (stores_diagonal && r % 70 == 9)
+        this->put(r - 1, w.lower() ? nan_value<T>() : this->small());
+      this->pointers.push_back(I(this->values.size()));
     }
   }
 };
@@ -64,7 +93,7 @@ TYPED_TEST(CsrLarge, ProductsAreThoseOfSlices) {
   const T alpha = some_scalar<T>(), beta = 1;
   for (const I width : {rows, many_columns<T>})
     for (const word& w : {word{"0ng__c"}, word{"0tg__c"}}) {
-      const large_matrix<T, I> a(w, width);
+      const large_matrix<T, I> a(width);
       const auto x = random_values<T>(w.transposes() ? rows : width, 5);
       const auto product = [&](I slice) {
         std::vector<T> y(std::size_t(w.transposes() ? width : rows), T(1));
@@ -86,7 +115,7 @@ TYPED_TEST(CsrLarge, ProductsWithAFewColumnsAreThoseOfSlices) {
   const std::pair<I, I> shapes[] = {
       {1, rows}, {2, rows}, {4, rows}, {9, rows}, {3, many_columns<T> / 3}};
   for (const auto& [n, width] : shapes) {
-    const large_matrix<T, I> a(word{"0ng__c"}, width);
+    const large_matrix<T, I> a(width);
     const auto x = random_matrix<T>(width, n, 5), y = random_matrix<T>(rows, n, 6);
     const auto product = [&, n = n](const word& w, I slice) {
       const auto b = laid_out(w, x);
@@ -109,21 +138,23 @@ TYPED_TEST(CsrLarge, SolutionsAreThoseOfSeveralSides) {
   using I = typename TypeParam::I;
   const T alpha = 1;
   const I n = rows, one = 1, two = 2, none = 0;
-  for (const char* letters : {"0ntlnc", "0ntluc", "0ntunc", "0ntuuc"}) {
-    const large_matrix<T, I> a(word{letters});
-    const std::string name = TypeParam::prefix() + "csr" + letters;
-    auto x = random_values<T>(n, 5);
-    std::vector<T> both;
-    for (const T& value : x) both.insert(both.end(), 2, value);
-    entry<signature::csr::svout_seq<T, I>>(name + "__svout_seq")(
-        &n, &alpha, a.values.data(), a.columns.data(), a.pointers.data(), a.pointers.data() + 1,
-        x.data());
-    entry<signature::csr::smout_par<T, I>>(name + "__smout_par")(
-        &one, &two, &n, nullptr, &alpha, a.values.data(), a.columns.data(), a.pointers.data(),
-        a.pointers.data() + 1, both.data(), &two, &none);
-    for (std::size_t i = 0; i < x.size(); i++)
-      ASSERT_TRUE(same_bits(x[i], both[2 * i])) << letters << ", row " << i;
-  }
+  for (const char* letters : {"0ntlnc", "0ntluc", "0ntunc", "0ntuuc"})
+    for (const bool with_other : {false, true}) {
+      const large_triangle<T, I> a(word{letters}, with_other);
+      const std::string name = TypeParam::prefix() + "csr" + letters;
+      auto x = random_values<T>(n, 5);
+      std::vector<T> both;
+      for (const T& value : x) both.insert(both.end(), 2, value);
+      entry<signature::csr::svout_seq<T, I>>(name + "__svout_seq")(
+          &n, &alpha, a.values.data(), a.columns.data(), a.pointers.data(), a.pointers.data() + 1,
+          x.data());
+      entry<signature::csr::smout_par<T, I>>(name + "__smout_par")(
+          &one, &two, &n, nullptr, &alpha, a.values.data(), a.columns.data(), a.pointers.data(),
+          a.pointers.data() + 1, both.data(), &two, &none);
+      for (std::size_t i = 0; i < x.size(); i++)
+        ASSERT_TRUE(same_bits(x[i], both[2 * i]))
+            << letters << (with_other ? ", with the other triangle" : "") << ", row " << i;
+    }
 }
 
 }  // namespace

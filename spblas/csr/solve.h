@@ -7,15 +7,12 @@
 
 #include "common/pivot.h"
 #include "common/unroll.h"
+#include "spblas/csr/pace.h"
+#include "spblas/csr/solve_batches.h"
 #include "spblas/dense_matrix.h"
-#include "spblas/row_batches.h"
 #include "spblas/rows.h"
 
 namespace qvx::spblas::csr {
-
-struct triangle {
-  bool lower, transposed;
-};
 
 // The row's first entry at or right of the diagonal.
 template <class T, class I>
@@ -23,29 +20,6 @@ i64 find_diagonal(csr_rows<T, I> a, i64 row) {
   i64 k = a.begin(row);
   while (k < a.end(row) && a.columns[k] < row) k++;
   return k;
-}
-
-// Whether most rows wait for the one solved just before, as on grids and in narrow bands. A few
-// rows tell. While more than a few entries are summed, the row before gets ready.
-template <triangle t, class T, class I>
-bool is_chained(const csr_rows<T, I>& a, i64 rows, bool unit) {
-  // An upper solve knows its nearest entry beforehand, and the processor a small triangle by heart.
-  if (!t.lower && !t.transposed && rows <= remembered_branches) return true;
-  // Odd, so that it meets both of two kinds that take turns. Small triangles aren't asked.
-  const i64 step = std::max(rows / 8, i64(64)) | 1;
-  int waiting = 0, others = 0;
-  for (i64 row = a.base + step / 2; row < a.base + rows; row += step) {
-    i64 entries = 0;
-    bool has_neighbour = false;
-    for (i64 k = a.begin(row); k < a.end(row); k++) {
-      const i64 distance = t.lower ? row - a.columns[k] : a.columns[k] - row;
-      if (t.lower && distance <= 0) break;  // what stands behind may be another triangle
-      entries += distance > 0;
-      has_neighbour |= distance == 1;
-    }
-    (has_neighbour && entries <= (unit ? 4 : 8) ? waiting : others)++;
-  }
-  return waiting > 3 * others;
 }
 
 // The row of A that is at work, and what it leaves to the next.
@@ -112,6 +86,15 @@ class solving {
     finish(k);
   }
   QVX_INLINE void upper() {
+    // Behind another triangle the diagonal is looked for from the end: so the processor must guess
+    // the length of one loop, not of two.
+    if constexpr (Columns == 1 && !Keeps)
+      if (!at_.unit && at_.has(at_.begin) && at_.a.columns[at_.begin] < at_.row) {
+        i64 k = at_.end - 1;
+        for (; at_.a.columns[k] > at_.row; k--) subtract(k);
+        if (at_.a.columns[k] == at_.row && at_.a.columns[k - 1] < at_.row) return finish(k);
+        x_.load(b_, at_.row);  // the row has another order
+      }
     const i64 diagonal = find_diagonal(at_.a, at_.row), nearest = diagonal + !at_.uses(diagonal);
     i64 k = at_.end - 1;
     for (; k > nearest; k--) subtract(k);
@@ -232,78 +215,6 @@ void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate,
   }
 }
 
-// Whether a triangle's rows are solved faster in batches. Most must end with the diagonal, with no
-// other triangle behind it, and reach over no more of x than the second cache holds.
-template <bool Lower, class T, class I>
-bool suits_batches(const csr_rows<T, I>& a, i64 rows) {
-  const i64 first = a.base, end = first + rows;
-  const auto suits = [&](i64 row) {
-    const i64 begin = a.begin(row), last = a.end(row) - 1;
-    return begin <= last && a.columns[Lower ? last : begin] == row &&
-           std::abs(a.columns[Lower ? begin : last] - row) * i64(sizeof(T)) <= own_cache;
-  };
-  return row_batches(a, first, end, sizeof(T), 6) && count_rows(first, end, suits) > rows / 2;
-}
-
-// Rows and entries from the last one on, with negative numbers: this way an upper triangle is a
-// lower one.
-template <class T, class I>
-struct backwards {
-  csr_rows<T, I> a;
-
-  i64 begin(i64 row) const { return 1 - a.end(-row); }
-  i64 end(i64 row) const { return 1 - a.begin(-row); }
-};
-
-// A*x = b for short rows, in batches. What is left of a row's right-hand side is divided after each
-// entry, since none tells that it is the last: that costs less than a mispredicted branch.
-template <bool Lower, class T, class I>
-[[gnu::noinline]] void solve_batches(const csr_rows<T, I>& given, i64 rows, bool unit, T* x) {
-  const auto a = given;
-  const auto in_order = [&] {
-    if constexpr (Lower)
-      return a;
-    else
-      return backwards<T, I>{a};
-  }();
-  constexpr int sign = Lower ? 1 : -1;
-  const i64 first = Lower ? a.base : 1 - a.base - rows;
-  // The diagonal entry goes to a place that no row has.
-  constexpr i64 nowhere = row_batches::most;
-  T left[nowhere + 1] = {}, divisors[nowhere + 1], unused;
-  T* solutions[nowhere + 1];
-  divisors[nowhere] = 1, solutions[nowhere] = &unused;
-  row_batches::each(
-      in_order, first, first + rows,
-      [&](i64 row, i64 number, std::uint8_t* places) QVX_INLINE {
-        // The diagonal must end the row, and be there only once. A row of one entry has none before
-        // it, which mustn't take a branch.
-        const i64 begin = in_order.begin(row), last = in_order.end(row) - 1, more = last > begin;
-        if (last < begin || a.columns[sign * last] != sign * row ||
-            a.columns[sign * (last - more)] + !more == sign * row)
-          return false;
-        row_batches::set(places, number);
-        places[last - begin] = nowhere;
-        T* const solution = x + sign * row;
-        left[number] = *solution;
-        divisors[number] = unit ? T(1) : a.values[sign * last];
-        solutions[number] = solution;
-        *solution /= divisors[number];
-        return true;
-      },
-      [&](i64, i64 k, i64 number) QVX_INLINE {
-        left[number] -= a.values[sign * k] * x[a.columns[sign * k]];
-        *solutions[number] = left[number] / divisors[number];
-      },
-      [](i64, i64) {},
-      [&](i64 row) QVX_INLINE {
-        working_row<T, I> at{a, unit, false};
-        at.move_to(sign * row);
-        solving<triangle{Lower, false}, 1, false, false, T, I> x_row(at, {x, 0, 0}, true);
-        Lower ? x_row.lower() : x_row.upper();
-      });
-}
-
 // op(A)*X = B for the columns from `first` on, `end` excluded, up to `Size` at once.
 template <triangle t, int Size, bool RowsContiguous, class T, class I>
 void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 first, i64 end,
@@ -321,11 +232,16 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
   in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, i64 column) {
     const auto block = b.from(first + column);
     if constexpr (Columns == 1) {
-      if (is_chained<t>(a, rows, unit))
+      const pace fastest = find_pace<t>(a, rows, unit);
+      if (fastest == pace::chained)
         return solve_columns<t, 1, true, true>(a, rows, unit, conjugate, 1, block);
       if constexpr (!t.transposed && !RowsContiguous && !is_complex<T>)
-        if (suits_batches<t.lower>(a, rows))
-          return solve_batches<t.lower>(a, rows, unit, block.cells);
+        if (fastest == pace::batches)
+          return solve_batches<t.lower>(a, rows, unit, block.cells, [&](i64 row) {
+            auto rest = a;
+            rest.base = row;
+            solve_columns<t, 1, true, false>(rest, 1, unit, false, 1, block);
+          });
     }
     // Where many columns are at work, the wait for the row before doesn't show.
     constexpr bool few = !t.transposed && Columns > 1 && Columns <= 2 * width<T>;
