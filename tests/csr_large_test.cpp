@@ -92,7 +92,8 @@ TYPED_TEST(CsrLarge, ProductsAreThoseOfSlices) {
   using I = typename TypeParam::I;
   const T alpha = some_scalar<T>(), beta = 1;
   for (const I width : {rows, many_columns<T>})
-    for (const word& w : {word{"0ng__c"}, word{"0tg__c"}}) {
+    for (const word& w : {word{"0ng__c"}, word{"0tg__c"}, word{"0nslnc"}, word{"0nsuuc"}}) {
+      if (w.mirrors() && width != rows) continue;
       const large_matrix<T, I> a(width);
       const auto x = random_values<T>(w.transposes() ? rows : width, 5);
       const auto product = [&](I slice) {

@@ -23,8 +23,9 @@ pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit) {
   // How many branches the processor would have to remember: the end of each row, and one for every
   // third entry.
   const i64 branches = rows + (a.end(a.base + rows - 1) - a.begin(a.base)) / 3;
+  const bool all_remembered = 4 * branches <= 3 * remembered_branches;  // other kernels need some
   // An upper solve knows its nearest entry beforehand.
-  if (upper && 2 * branches <= remembered_branches) return pace::chained;
+  if (upper && all_remembered) return pace::chained;
 
   // Entries beside the diagonal.
   const auto each_entry = [&](i64 row, auto&& body) {
@@ -54,7 +55,7 @@ pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit) {
     hidden += upper && a.begin(row) < a.end(row) && a.columns[a.begin(row)] < row;
     near += farthest * i64(sizeof(T)) <= own_cache;
   }
-  if (waiting > 6 * (asked - waiting)) return pace::chained;
+  if (waiting > (all_remembered ? 2 : 6) * (asked - waiting)) return pace::chained;
   if (branches <= remembered_branches)
     return upper && (2 * hidden <= asked || 3 * varying <= asked) ? pace::chained : pace::steady;
   // A mispredicted branch takes as long as six entries in a batch.

@@ -2,7 +2,8 @@
 // processor needn't guess where each row ends, as it would with one after the other.
 //
 // Products have a loop like this in row_batches.h. There all entries of neighbouring rows count;
-// here those of one triangle do, from the first row on or from the last.
+// here those of one triangle do, from the first row on or from the last. So here they are listed,
+// which would cost products a fifth of their speed.
 #pragma once
 
 #include <bit>
