@@ -9,16 +9,18 @@ namespace qvx::spblas::csr {
 
 struct triangle {
   bool lower, transposed;
+  bool behind = false;  // another one, in rows solved from their end
 };
 
 enum class pace {
-  steady,   // row by row
-  chained,  // the same for rows that wait for the one before: its solution stays in a register
-  batches,  // several rows at once
+  steady,    // row by row
+  from_end,  // the same for a diagonal behind another triangle, looked for from the row's end
+  chained,   // the same for rows that wait for the one before: its solution stays in a register
+  batches,   // several rows at once
 };
 
 template <triangle t, class T, class I>
-pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit) {
+pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit, bool has_batches) {
   constexpr bool upper = !t.lower && !t.transposed;
   // How many branches the processor would have to remember: the end of each row, and one for every
   // third entry.
@@ -51,16 +53,17 @@ pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit) {
     // While more than a few entries are summed, the row before gets ready.
     waiting += nearest == 1 && count <= (unit ? 4 : 8);
     varying += count != next_count;
-    // Behind another triangle.
     hidden += upper && a.begin(row) < a.end(row) && a.columns[a.begin(row)] < row;
     near += farthest * i64(sizeof(T)) <= own_cache;
   }
   if (waiting > (all_remembered ? 2 : 6) * (asked - waiting)) return pace::chained;
+  const pace one_by_one = 2 * hidden > asked && !unit ? pace::from_end : pace::steady;
   if (branches <= remembered_branches)
-    return upper && (2 * hidden <= asked || 3 * varying <= asked) ? pace::chained : pace::steady;
-  // A mispredicted branch takes as long as six entries in a batch.
-  return a.rows_adjoin() && 2 * near > asked && entries < 6 * varying ? pace::batches
-                                                                      : pace::steady;
+    return upper && (2 * hidden <= asked || 3 * varying <= asked) ? pace::chained : one_by_one;
+  // A mispredicted branch takes as long as five entries in a batch.
+  if (has_batches && a.rows_adjoin() && 2 * near > asked && entries < 5 * varying)
+    return pace::batches;
+  return one_by_one;
 }
 
 }  // namespace qvx::spblas::csr

@@ -86,20 +86,22 @@ class solving {
     finish(k);
   }
   QVX_INLINE void upper() {
-    // Behind another triangle the diagonal is looked for from the end: so the processor must guess
-    // the length of one loop, not of two.
-    if constexpr (Columns == 1 && !Keeps)
-      if (!at_.unit && at_.has(at_.begin) && at_.a.columns[at_.begin] < at_.row) {
-        i64 k = at_.end - 1;
-        for (; at_.a.columns[k] > at_.row; k--) subtract(k);
-        if (at_.a.columns[k] == at_.row && at_.a.columns[k - 1] < at_.row) return finish(k);
-        x_.load(b_, at_.row);  // the row has another order
-      }
     const i64 diagonal = find_diagonal(at_.a, at_.row), nearest = diagonal + !at_.uses(diagonal);
     i64 k = at_.end - 1;
     for (; k > nearest; k--) subtract(k);
     if (k == nearest) subtract_nearest(k);
     finish(diagonal);
+  }
+  // For a diagonal entry behind another triangle: so the processor must guess the length of one
+  // loop, not of two.
+  QVX_INLINE void upper_from_end() {
+    if (at_.has(at_.begin) && at_.a.columns[at_.begin] < at_.row) {
+      i64 k = at_.end - 1;
+      for (; at_.a.columns[k] > at_.row; k--) subtract(k);
+      if (at_.a.columns[k] == at_.row && at_.a.columns[k - 1] < at_.row) return finish(k);
+      x_.load(b_, at_.row);  // the row has another order
+    }
+    upper();
   }
   QVX_INLINE void lower_transposed() {
     i64 diagonal = at_.end - 1;
@@ -205,6 +207,8 @@ void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate,
       solving<t, Columns, Keeps, RowsContiguous, T, I> x(at, block, SingleBlock || column == 0);
       if constexpr (t.transposed)
         t.lower ? x.lower_transposed() : x.upper_transposed();
+      else if constexpr (t.behind)
+        x.upper_from_end();
       else
         t.lower ? x.lower() : x.upper();
     };
@@ -232,10 +236,15 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
   in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, i64 column) {
     const auto block = b.from(first + column);
     if constexpr (Columns == 1) {
-      const pace fastest = find_pace<t>(a, rows, unit);
+      constexpr bool has_batches = !t.transposed && !RowsContiguous && !is_complex<T>;
+      const pace fastest = find_pace<t>(a, rows, unit, has_batches);
       if (fastest == pace::chained)
         return solve_columns<t, 1, true, true>(a, rows, unit, conjugate, 1, block);
-      if constexpr (!t.transposed && !RowsContiguous && !is_complex<T>)
+      if constexpr (!t.lower && !t.transposed)
+        if (fastest == pace::from_end)
+          return solve_columns<triangle{false, false, true}, 1, true, false>(a, rows, unit,
+                                                                             conjugate, 1, block);
+      if constexpr (has_batches)
         if (fastest == pace::batches)
           return solve_batches<t.lower>(a, rows, unit, block.cells, [&](i64 row) {
             auto rest = a;
