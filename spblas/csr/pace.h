@@ -1,5 +1,5 @@
 // Which way to solve a triangular system with one right-hand side is the fastest, as a few rows
-// tell. Each has matrices where the others take twice the time.
+// tell. Each has matrices where the others take up to twice the time.
 #pragma once
 
 #include "spblas/row_batches.h"
@@ -9,7 +9,7 @@ namespace qvx::spblas::csr {
 
 struct triangle {
   bool lower, transposed;
-  bool behind = false;  // another one, in rows solved from their end
+  bool behind = false;  // another triangle in the same rows
 };
 
 enum class pace {
