@@ -253,7 +253,8 @@ void measure_in_turn(const std::string& label, const std::vector<std::string>& n
     const T alpha = 1, beta = 0;
     const std::vector<T> x(std::size_t(rows), T(1));
     std::vector<T> y(x);
-    const auto call = [&](const std::string& name, const I* begin) {
+    const auto call = [&](const std::string& name) {
+      const I* const begin = a.begin.data();
       if (name.ends_with("svout_seq"))
         entry<svout_seq<T, I>>(name)(&rows, &alpha, a.values.data(), a.columns.data(), begin,
                                      begin + 1, y.data());
@@ -262,7 +263,7 @@ void measure_in_turn(const std::string& label, const std::vector<std::string>& n
                                      a.columns.data(), begin, begin + 1, x.data(), y.data(), &beta);
     };
     run(state, "entry/s", double(a.values.size() * names.size()), &plain_loop<T, I>, [&] {
-      for (const std::string& name : names) call(name, a.begin.data());
+      for (const std::string& name : names) call(name);
     });
   };
   benchmark::RegisterBenchmark((label + "/" + std::to_string(side * side)).c_str(), run_all);

@@ -41,9 +41,9 @@ class row_batches {
   }
 
   // Each entry has a place, a number of its row's own: where its product goes, for example.
-  // start(row, number, places) sets those of a row, or refuses it. Then add(row, position, place)
-  // is called for each entry of the batch, always with its first row, and finish(row, count) once.
-  // A long or refused row is left to alone(row).
+  // start(row, number, places) sets those of a row. Then add(position, place) is called for each
+  // entry of the batch, and finish(row, count) once, with its first row. A long row is left to
+  // alone(row).
   template <class Rows, class Start, class Add, class Finish, class Alone>
   QVX_INLINE static void each(const Rows& a, i64 first, i64 end, const Start& start, const Add& add,
                               const Finish& finish, const Alone& alone) {
@@ -53,11 +53,12 @@ class row_batches {
       i64 count = 0, entries = 0;
       for (; count < rows; count++) {
         const i64 length = a.end(row + count) - a.begin(row + count);
-        if (std::uint64_t(length) > longest || !start(row + count, count, places + entries)) break;
+        if (std::uint64_t(length) > longest) break;
+        start(row + count, count, places + entries);
         entries += length;
       }
 #pragma GCC unroll 2
-      for (i64 k = 0; k < entries; k++) add(row, begin + k, i64(places[k]));
+      for (i64 k = 0; k < entries; k++) add(begin + k, i64(places[k]));
       finish(row, count);
       row += count;
       if (count < rows) alone(row++);

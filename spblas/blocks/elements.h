@@ -60,9 +60,8 @@ template <int Columns, bool RowsContiguous, bool InBatches, class T, class I>
         [&](i64, i64 number, std::uint8_t* places) QVX_INLINE {
           unroll<packs::count>([&](auto k) QVX_INLINE { rows[number][k] = {}; });
           row_batches::set(places, number);
-          return true;
         },
-        [&](i64, i64 p, i64 number) QVX_INLINE {
+        [&](i64 p, i64 number) QVX_INLINE {
           batches.fetch_ahead(a, p, [&](i64 j) QVX_INLINE {
             fetch(b.at(j, 0), Columns * sizeof(T));
             fetch(b.at(j, Columns - 1), sizeof(T));  // a row may end in one more line

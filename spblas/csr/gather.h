@@ -123,9 +123,8 @@ template <class T, class I>
         // As packs, or loading them back would take longer.
         std::memset(static_cast<void*>(sums + number * w), 0, w * sizeof(*sums));
         set_lanes<T>(places, number, a.end(row) - a.begin(row));
-        return true;
       },
-      [&](i64, i64 k, i64 place) QVX_INLINE {
+      [&](i64 k, i64 place) QVX_INLINE {
         batches.fetch_ahead(a, k, [&](i64 column) QVX_INLINE { fetch(x + column, sizeof(T)); });
         sums[place].add(a.values + k, x + a.columns[k]);
       },

@@ -53,7 +53,7 @@ template <entry_roles roles, bool Apart, class T, class I>
 // y += alpha*op(A)*x for the rows from `first` on, `end` excluded.
 template <entry_roles roles, class T, class I>
 void mirror_product(const csr_rows<T, I>& a, i64 first, i64 end, T alpha, const T* x, T* y) {
-  // What makes batches faster makes this so, too.
+  // It pays for the same matrices as batches do.
   row_batches(a, first, end, sizeof(T)) ? mirror_rows<roles, true>(a, first, end, alpha, x, y)
                                         : mirror_rows<roles, false>(a, first, end, alpha, x, y);
 }

@@ -41,7 +41,7 @@ pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit, bool has_batches) {
   // with the next of its kind. The step is odd, to meet all kinds. Small triangles aren't asked.
   constexpr i64 turn = 12;
   const i64 step = std::max(rows / 32, i64(128)) | 1;
-  int asked = 0, waiting = 0, varying = 0, hidden = 0, near = 0;
+  int asked = 0, waiting = 0, varying = 0, behind = 0, near = 0;
   i64 entries = 0;
   for (i64 row = a.base + step / 2; row + turn < a.base + rows; row += step, asked++) {
     i64 count = 0, next_count = 0, nearest = rows, farthest = 0;
@@ -53,13 +53,13 @@ pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit, bool has_batches) {
     // While more than a few entries are summed, the row before gets ready.
     waiting += nearest == 1 && count <= (unit ? 4 : 8);
     varying += count != next_count;
-    hidden += upper && a.begin(row) < a.end(row) && a.columns[a.begin(row)] < row;
+    behind += upper && a.begin(row) < a.end(row) && a.columns[a.begin(row)] < row;
     near += farthest * i64(sizeof(T)) <= own_cache;
   }
   if (waiting > (all_remembered ? 2 : 6) * (asked - waiting)) return pace::chained;
-  const pace one_by_one = 2 * hidden > asked && !unit ? pace::from_end : pace::steady;
+  const pace one_by_one = 2 * behind > asked && !unit ? pace::from_end : pace::steady;
   if (branches <= remembered_branches)
-    return upper && (2 * hidden <= asked || 3 * varying <= asked) ? pace::chained : one_by_one;
+    return upper && (2 * behind <= asked || 3 * varying <= asked) ? pace::chained : one_by_one;
   // A mispredicted branch takes as long as five entries in a batch.
   if (has_batches && a.rows_adjoin() && 2 * near > asked && entries < 5 * varying)
     return pace::batches;

@@ -54,9 +54,8 @@ template <class T, class I>
       [&](i64 row, i64 number, std::uint8_t* places) QVX_INLINE {
         multiples[number] = factor<T>(alpha * x[row], conjugate);
         batches.set(places, number);
-        return true;
       },
-      [&](i64, i64 k, i64 number) QVX_INLINE {
+      [&](i64 k, i64 number) QVX_INLINE {
         batches.fetch_ahead(a, k, [&](i64 column) QVX_INLINE { fetch(y + column, sizeof(T)); });
         add_multiple(multiples[number], a.values[k], y[a.columns[k]]);
       },
