@@ -77,7 +77,7 @@ template <class T, class I>
 struct skyline_matrix {
   T* values;
   I* pointers;
-  std::remove_const_t<I> base = 0;  // only for writing: positions count from the first pointer
+  std::remove_const_t<I> base = 0;  // for conversions: begin() counts from the first pointer
   bool upper = false;
 
   i64 begin(i64 line) const { return i64(pointers[line]) - pointers[0]; }

@@ -288,16 +288,20 @@ TYPED_TEST(Convert, SkylinesBothWays) {
           EXPECT_EQ(this->read(pointers), from(full && !upper ? 1 : other));
           EXPECT_EQ(this->read(values), full || fill ? this->untouched(profile.size()) : profile);
         }
-        guarded<T> values(this->untouched(back.size()));
-        guarded<I> columns(this->untouched_indices(back.size())),
-            pointers(this->untouched_indices(lengths.size())), info({77});
-        call<TypeParam, signature::conversion::csrsky>(
-            "qvx_", "csrsky", job{1, base, other, upper, 0, 0}, n, values, columns, pointers,
-            profile, from(other), info);
-        EXPECT_EQ(info[0], 77);
-        EXPECT_EQ(this->read(values), expected.values);
-        EXPECT_EQ(this->read(columns), expected.columns);
-        EXPECT_EQ(this->read(pointers), expected.pointers);
+        for (const I skipped : {0, 2}) {  // the first line may lie behind strangers
+          auto given = profile;
+          given.insert(given.begin(), std::size_t(skipped), T(55));
+          guarded<T> values(this->untouched(back.size()));
+          guarded<I> columns(this->untouched_indices(back.size())),
+              pointers(this->untouched_indices(lengths.size())), info({77});
+          call<TypeParam, signature::conversion::csrsky>(
+              "qvx_", "csrsky", job{1, base, other, upper, 0, 0}, n, values, columns, pointers,
+              given, from(other + skipped), info);
+          EXPECT_EQ(info[0], 77);
+          EXPECT_EQ(this->read(values), expected.values);
+          EXPECT_EQ(this->read(columns), expected.columns);
+          EXPECT_EQ(this->read(pointers), expected.pointers);
+        }
       }
     }
   }

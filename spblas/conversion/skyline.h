@@ -46,7 +46,7 @@ template <class T, class I>
 void skyline_to_csr(skyline_matrix<T, I> sky, compressed<T, I> csr, I n) {
   // visit(distance from the diagonal, position) for the line's values but zeros.
   const auto each_in_line = [=](I line, auto&& visit) {
-    const i64 begin = sky.begin(line), end = sky.begin(line + 1);
+    const i64 begin = i64(sky.pointers[line]) - sky.base, end = begin + sky.length(line);
     each_nonzero(sky.values, {begin, end}, [&](i64 k) { visit(I(end - 1 - k), k); });
   };
   if (sky.upper) {
