@@ -61,7 +61,7 @@ status copy(const sparse_matrix_handle<I>* source, const sparse_matrix_descr*,
 
   const auto& from = lines_of(*source);
   const i64 lines = line_count(*source), size = line_size(*source);
-  const bool shared = lines_adjoin(*source);
+  const bool shared = has_shared_pointers(*source);
   lasting<I> pointers(shared ? lines + 1 : 2 * lines);
   if (!pointers) return no_memory;
   const i64 entries = stretch(*source);

@@ -57,7 +57,6 @@ template <class I>
 i64 stored_count(const sparse_matrix_handle<I>& a) {
   if (a.format == coo) return a.nnz;
   const auto& lines = lines_of(a);
-  if (lines_adjoin(a)) return i64(lines.rows_start[line_count(a)]) - lines.rows_start[0];
   i64 count = 0;
   for (I i = 0; i < line_count(a); i++)
     count += std::max<i64>(i64(lines.rows_end[i]) - lines.rows_start[i], 0);
@@ -97,7 +96,8 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
     return success;
   }
 
-  const i64 count = stored_count(a) * size * size;
+  const i64 count = compressed ? compressed->begin(line_count(a)) - compressed->begin(0)
+                               : stored_count(a) * size * size;
   if (count >= most) return no_memory;
   to.row_ptr = lasting<I>(i64(rows) + 1);
   to.col_indx = lasting<I>(count);

@@ -5,6 +5,7 @@
 
 #include "common/memory.h"
 #include "qvx/sparse_handle.h"
+#include "spblas/formats.h"
 
 namespace qvx::sparse {
 
@@ -42,12 +43,16 @@ template <class I>
 I line_count(const sparse_matrix_handle<I>& a) {
   return a.format == csc ? a.cols : a.rows;
 }
-// Whether one array has all pointers, so that each line ends where the next begins. The two arrays
-// of a single line may also be neighbours, and it may end before it begins.
+// Whether one array has all pointers, so that each line ends where the next one's begins.
+template <class I>
+bool has_shared_pointers(const sparse_matrix_handle<I>& a) {
+  return lines_of(a).rows_end == lines_of(a).rows_start + 1;
+}
+// Whether the lines' entries adjoin, too.
 template <class I>
 bool lines_adjoin(const sparse_matrix_handle<I>& a) {
-  const I *const begins = lines_of(a).rows_start, *const ends = lines_of(a).rows_end;
-  return ends == begins + 1 && (line_count(a) != 1 || begins[0] <= ends[0]);
+  return has_shared_pointers(a) &&
+         !spblas::has_reversed_line(lines_of(a).rows_start, line_count(a));
 }
 // Rows in a line.
 template <class I>

@@ -5,6 +5,7 @@
 #include "sparse/names.h"
 #include "spblas/bsr/product.h"
 #include "spblas/csr/gather.h"
+#include "spblas/formats.h"
 #include "spblas/vectors.h"
 
 namespace qvx::sparse {
@@ -122,18 +123,27 @@ struct blocks {
   }
 };
 
-// y := alpha*A*x + beta*y. Values and columns begin with the slice, and columns index x as they are
-// stored.
+// y := alpha*A*x + beta*y. Values and columns begin with the slice, from which each row takes the
+// next ones: none if it ends before it begins. Columns index x as they are stored.
 template <class T, class I>
-void csr_gemv_ker(I begin, I end, I, T beta, T alpha, T* y, const T* x, const T* values,
+void csr_gemv_ker(I begin, I end, I base, T beta, T alpha, T* y, const T* x, const T* values,
                   const I* row_ptr, const I* col_ind) {
-  if (begin < end)
-    spblas::csr::gather_product<spblas::diagonals{}>(
-        spblas::csr_rows<T, I>(values, col_ind, row_ptr + begin, row_ptr + begin + 1, begin), begin,
-        end, false, false, alpha, x, beta, y);
+  if (begin >= end) return;
+  // Behind a row that ends before it begins, pointers don't tell where the next ones lie.
+  if (end - begin > 1 && spblas::has_reversed_line(row_ptr + begin, end - begin)) {
+    for (I row = begin; row < end; row++) {
+      csr_gemv_ker(row, row + 1, base, beta, alpha, y, x, values, row_ptr, col_ind);
+      const i64 taken = std::max<i64>(i64(row_ptr[row + 1]) - row_ptr[row], 0);
+      values += taken, col_ind += taken;
+    }
+    return;
+  }
+  spblas::csr::gather_product<spblas::diagonals{}>(
+      spblas::csr_rows<T, I>(values, col_ind, row_ptr + begin, row_ptr + begin + 1, begin), begin,
+      end, false, false, alpha, x, beta, y);
 }
 
-// y := beta*y + output 0 + output 1 + ...
+// y := beta*y + output 0 + output 1 + ... There is always an output 0.
 template <class T, class I>
 void gather_sym_part(const void*, I count, I begin, I end, const T* const* outputs, T* y, T beta) {
   if (begin >= end) return;

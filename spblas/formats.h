@@ -8,6 +8,16 @@
 
 namespace qvx::spblas {
 
+// Whether a line ends before it begins, which makes it empty. If none does, the entries of all
+// lines are one stretch.
+template <class I>
+bool has_reversed_line(const I* pointers, i64 lines) {
+  I lengths = 0;  // the bits of all
+#pragma GCC unroll 4
+  for (i64 line = 0; line < lines; line++) lengths |= pointers[line + 1] - pointers[line];
+  return lengths < 0;
+}
+
 // Line i (a row of CSR, a column of CSC) holds the entries begin(i) to begin(i + 1) - 1. Pointers
 // and indices count from `base`.
 template <class T, class I>

@@ -188,6 +188,31 @@ TYPED_TEST(Convert, StructureNeedsNoValues) {
   check(false);
 }
 
+// Such a row is empty, wherever the pointers of the others lead.
+TYPED_TEST(Convert, RowsMayEndBeforeTheyBegin) {
+  USE_KIND;
+  const memory_balance balance;
+  const I n = 4, two = 2, four = 4;
+  const std::vector<T> values = {T(5)};
+  const indices columns = {3}, pointers = {0, 1, 0, 0, 0};
+  I info = 77;
+  std::vector<T> turned = {T(0)}, block(4, T(7));
+  indices rows = {9}, turned_pointers(5, 9), block_columns = {9}, block_pointers(3, 9);
+  call<TypeParam, signature::conversion::csrcsc>("qvx_", "csrcsc", job{0, 0, 0, 0, 0, 1}, n, values,
+                                                 columns, pointers, turned, rows, turned_pointers,
+                                                 info);
+  EXPECT_EQ(turned, values);
+  EXPECT_EQ(rows, indices{0});
+  EXPECT_EQ(turned_pointers, (indices{0, 0, 0, 0, 1}));
+  call<TypeParam, signature::conversion::csrbsr>("qvx_", "csrbsr", job{0, 0, 0, 0, 0, 1}, n, two,
+                                                 four, values, columns, pointers, block,
+                                                 block_columns, block_pointers, info);
+  EXPECT_EQ(info, 0);
+  EXPECT_EQ(block, (std::vector<T>{T(0), T(5), T(0), T(0)}));
+  EXPECT_EQ(block_columns, indices{1});
+  EXPECT_EQ(block_pointers, (indices{0, 1, 1}));
+}
+
 TYPED_TEST(Convert, ColumnsBothWays) {
   USE_KIND;
   for (const I n : {0, 1, 29}) {

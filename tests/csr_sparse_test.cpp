@@ -163,10 +163,10 @@ TYPED_TEST(CsrSparse, Products) {
 
 TYPED_TEST(CsrSparse, TransposedProducts) {
   USE_FIXTURE;
-  const sparse a(m, k, 4, true);
-  sparse b(m, n, 5, false);
+  sparse a(m, k, 4, true), b(m, n, 5, false);
   for (std::size_t q = 0; q < b.values.size(); q += 3) b.values[q] = T(0);
   for (const I conjugate : {0, 1}) {
+    if (conjugate) a.pointers.back() = 1;  // a row that ends before it begins is empty
     const char across = conjugate ? 'C' : 'T';
     const auto expected = op(across, a.meaning()) * b.meaning();
     std::vector<sparse> without_zeros, with_zeros;

@@ -219,29 +219,45 @@ TEST(SparseHandleCopies, HaveRoomForEveryPointer) {
   core::refuse_requests(1, 0);
 }
 
-// The two arrays of pointers of a single row, column or block row become neighbours in a copy.
-TEST(SparseHandleCopies, OfALineThatEndsBeforeItBegins) {
+// Such a line is empty, whatever becomes of the matrix. The two arrays of pointers of a single one
+// become neighbours in a copy.
+TEST(SparseHandleCopies, OfLinesThatEndBeforeTheyBegin) {
+  i32 columns[] = {0, 1};
+  double entries[] = {5, 7};
   for (const auto format : {sparse::csr, sparse::csc, sparse::bsr})
-    for (const std::uint32_t operation : {sparse::plain, sparse::transposed}) {
-      SCOPED_TRACE(format);
-      i32 begin = 1, end = 0;
-      sparse_csr_block<i32> arrays{1, 0, &begin, &end, nullptr, nullptr};
-      const sparse_matrix_handle<i32> source{
-          .format = format, .rows = 1, .cols = 1, .arrays = &arrays};
-      sparse_matrix_handle<i32>*made = nullptr, *converted = nullptr;
-      ASSERT_EQ((routine_of<copy, i32>("copy")(&source, nullptr, &made)), sparse::success);
-      const owned_handle<i32> first(made);
-      ASSERT_EQ((routine_of<convert_csr, i32>("convert_csr")(made, operation, &converted)),
-                sparse::success);
-      const owned_handle<i32> second(converted);
-      i32 rows, cols, borrowed, *pointers, *indices;
-      double* values;
-      ASSERT_EQ((routine_of<export_csr_data, double, i32>("export_csr_data")(
-                    made, operation, &rows, &cols, &pointers, &indices, &values, &borrowed)),
-                sparse::success);
-      EXPECT_EQ(pointers[0], pointers[1]);
-      if (!borrowed) qvx_serv_free(pointers), qvx_serv_free(indices), qvx_serv_free(values);
-    }
+    for (const std::uint32_t operation : {sparse::plain, sparse::transposed})
+      for (std::vector<i32> given : {std::vector{1, 0}, {2, 0, 2}}) {
+        SCOPED_TRACE(testing::Message() << format << ' ' << operation << ' ' << given.size());
+        const i32 lines = i32(given.size()) - 1, stored = given.back();
+        sparse_csr_block<i32> arrays{1, 0, given.data(), given.data() + 1, columns, entries};
+        const sparse_matrix_handle<i32> source{
+            .format = format, .rows = lines, .cols = lines, .arrays = &arrays};
+        const auto expect_same = [&](std::uint32_t operation, const auto& found) {
+          EXPECT_TRUE(meaning_of<double>(found) == op(operation, meaning_of<double>(source)));
+        };
+        sparse_matrix_handle<i32>*made = nullptr, *rows = nullptr, *blocks = nullptr;
+        ASSERT_EQ((routine_of<copy, i32>("copy")(&source, nullptr, &made)), sparse::success);
+        const owned_handle<i32> first(made);
+        expect_same(sparse::plain, *made);
+        ASSERT_EQ((routine_of<convert_csr, i32>("convert_csr")(made, operation, &rows)),
+                  sparse::success);
+        const owned_handle<i32> second(rows);
+        expect_same(operation, *rows);
+        ASSERT_EQ((routine_of<convert_bsr, i32>("convert_bsr")(made, 1, sparse::by_rows, operation,
+                                                               &blocks)),
+                  sparse::success);
+        const owned_handle<i32> third(blocks);
+        expect_same(operation, *blocks);
+
+        i32 m, n, borrowed, *pointers, *indices;
+        double* values;
+        ASSERT_EQ((routine_of<export_csr_data, double, i32>("export_csr_data")(
+                      made, operation, &m, &n, &pointers, &indices, &values, &borrowed)),
+                  sparse::success);
+        EXPECT_TRUE(std::is_sorted(pointers, pointers + lines + 1));
+        EXPECT_EQ(pointers[lines] - pointers[0], stored);
+        if (!borrowed) qvx_serv_free(pointers), qvx_serv_free(indices), qvx_serv_free(values);
+      }
 }
 
 // Every place of the matrix is set once; those that aren't stored are refused.

@@ -194,6 +194,23 @@ TYPED_TEST(SparseVector, Rows) {
   }
 }
 
+// Pointers only tell how many entries each row takes: none if it ends before it begins.
+TYPED_TEST(SparseVector, RowsTakeTheNextEntries) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const std::vector<T> values = {T(1), T(10), T(100), T(1000)}, x = {T(1)};
+  const std::vector<I> columns(4, 0);
+  const std::pair<std::vector<I>, std::vector<T>> cases[] = {{{0, 2, 1, 3}, {T(11), T(0), T(1100)}},
+                                                             {{2, 0, 2}, {T(0), T(11)}}};
+  for (const auto& [pointers, expected] : cases) {
+    guarded<T> y(std::vector<T>(expected.size(), nan_value<T>()));
+    routine_of<signature::sparse::csr_gemv_ker, T, I>("csr_gemv_ker")(
+        0, I(expected.size()), 0, pass<T>(T(0)), pass<T>(T(1)), y.data(), x.data(), values.data(),
+        pointers.data(), columns.data());
+    expect_equal(y, expected);
+  }
+}
+
 // Slices of several heights. Short rows are filled up with zeros at any column; what the last slice
 // has beyond the matrix is never read.
 TYPED_TEST(SparseVector, Slices) {

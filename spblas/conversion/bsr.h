@@ -21,8 +21,10 @@ template <bool Adds = false, class T, class I>
   if (size < 1) return 1;
   // All columns' bits together are no less than the largest column, and take less time to find.
   I columns = 0;
-  if (rows > 0)
-    for (i64 k = csr.begin(0), end = csr.begin(rows); k < end; k++) columns |= csr.indices[k];
+  const i64 step = has_reversed_line(csr.pointers, rows) ? 1 : rows;
+  for (i64 row = 0; row < rows; row += step)
+    for (i64 k = csr.begin(row), end = csr.begin(row + step); k < end; k++)
+      columns |= csr.indices[k];
   // For each block column its latest block, counted from 1.
   const i64 block_columns = columns / size + 1;
   const buffer<I> latest(block_columns);

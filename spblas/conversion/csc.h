@@ -14,19 +14,20 @@ void transpose(std::type_identity_t<compressed<const T, const I>> from, I from_l
       if (index < to_lines) visit(index, line, k);
     });
   };
-  // Without lines there may be no pointers.
-  const i64 begin = from_lines > 0 ? from.begin(0) : 0;
-  const i64 end = from_lines > 0 ? from.begin(from_lines) : 0;
   // One loop counts all entries, since the processor can't foresee where short lines end.
+  const bool adjoin = !has_reversed_line(from.pointers, from_lines);
+  const i64 step = adjoin ? from_lines : 1;
   count_lines(to, to_lines, [=](auto&& visit) {
+    for (i64 line = 0; line < from_lines; line += step) {
 #pragma GCC unroll 4
-    for (i64 k = begin; k < end; k++) {
-      const I index = I(from.indices[k] - from.base);
-      if (index < to_lines) visit(index, I(0), k);
+      for (i64 k = from.begin(line), end = from.begin(line + step); k < end; k++) {
+        const I index = I(from.indices[k] - from.base);
+        if (index < to_lines) visit(index, I(0), k);
+      }
     }
   });
   place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry,
-                from.indices + begin);
+                adjoin && from_lines > 0 ? from.indices + from.begin(0) : nullptr);
 }
 
 // job: [0] 0 = to CSC; [1], [2] bases of CSR and CSC; [5] 0 = without values.

@@ -35,7 +35,9 @@ template <class T, class I>
 struct transposed_copy {
   transposed_copy(operand<T, I> from, I from_rows, I rows, bool with_values, bool conjugate)
       : pointers(rows + i64(1)) {
-    const i64 count = from_rows > 0 ? from.begin(from_rows) - from.begin(0) : 0;
+    i64 count = 0;
+    for (i64 i = 0; i < from_rows; i++)
+      count += std::max<i64>(from.begin(i + 1) - from.begin(i), 0);
     indices = buffer<I>(count);
     if (with_values) values = buffer<T>(count);
     status = !pointers || !indices ? -1 : with_values && !values ? -3 : 0;
