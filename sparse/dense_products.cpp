@@ -12,7 +12,7 @@ template <class T, class I>
 status multiply_block_rows(spblas::block_rows<T, I> a, i64 first, i64 end, T alpha, T beta,
                            bool by_columns, spblas::dense_operands<T> to) {
   const i64 count = end - first, rows = count * a.order;
-  if (rows < 1 || to.columns < 1) return success;
+  if (count < 1 || a.order < 1 || to.columns < 1) return success;
   a.row_begin += first;
   a.row_end += first;
   to.c += first * a.order * (by_columns ? 1 : to.ldc);

@@ -133,6 +133,7 @@ status set_value(sparse_matrix_handle<I>* a, I row, I col, T value) {
   i64 i = row - base, j = col - base;
   if (a->format == csc) std::swap(i, j);
   if (i < 0 || j < 0 || i >= line_count(*a) * size) return invalid_value;
+  if (a->format == bsr && j >= a->cols * size) return invalid_value;
   const i64 line = i / size;
   for (i64 k = lines.rows_start[line] - base; k < lines.rows_end[line] - base; k++)
     if (lines.col_indx[k] - base == j / size) {

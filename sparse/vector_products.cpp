@@ -154,7 +154,8 @@ void gather_sym_part(const void*, I count, I begin, I end, const T* const* outpu
   else
     spblas::scale(end - begin, beta, y + begin);
   spblas::add_outputs(
-      end - begin, count - copied, [&](i64 j) { return output(j + copied); }, y + begin);
+      end - begin, std::max<I>(count, 1) - copied, [&](i64 j) { return output(j + copied); },
+      y + begin);
 }
 
 }  // namespace

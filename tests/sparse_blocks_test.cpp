@@ -148,6 +148,22 @@ TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
           }
 }
 
+// Not even when the number of rows in blocks of a negative order would be positive.
+TYPED_TEST(SparseBlocks, SlicesThatEndBeforeTheyBeginAreEmpty) {
+  USE_TYPES;
+  const T beta(0);
+  guarded<T> c({T(7)});
+  for (const I by_columns : {0, 1}) {
+    routine_of<compute_bsrgemm_rows, T, I>("compute_bsrgemm_rows")(
+        3, 1, nullptr, 1, -2, 0, nullptr, nullptr, nullptr, pass(beta), by_columns, nullptr, 1,
+        pass(beta), c.data(), 1, 0);
+    routine_of<bsr_col_row_gemv_ker, T, I>("bsr_col_row_gemv_ker")(
+        3, 1, 1, 0, 1, -2, pass(beta), pass(beta), c.data(), nullptr, nullptr, nullptr, nullptr, 0,
+        by_columns);
+  }
+  EXPECT_EQ(c[0], T(7));
+}
+
 // An element's bits depend neither on the layouts nor on the number of columns.
 TYPED_TEST(SparseBlocks, HaveOneOrderOfAdditions) {
   USE_TYPES;

@@ -292,6 +292,12 @@ TYPED_TEST(SparseHandle, ValuesAreSetInPlace) {
     made->arrays = arrays;
   }
   EXPECT_EQ(set(nullptr, 0, 0, pass(T(1))), 1u);
+
+  // A block beyond the last column, although it is stored.
+  sample<T, I> a({sparse::bsr, 0, 2}, 1, 1);
+  a.starts = {0, 1};
+  a.indices = {1};
+  EXPECT_EQ(set(a.handle().get(), 0, 2, pass(T(1))), 3u);
 }
 
 TYPED_TEST(SparseHandle, ExportsItsArrays) {

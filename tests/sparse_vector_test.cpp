@@ -155,6 +155,21 @@ TYPED_TEST(SparseVector, OutputsKeepNegativeZeros) {
   for (I i = 0; i < n; i++) EXPECT_TRUE(same_bits(y[i], zeros[0])) << i;
 }
 
+// The first output counts, however few there are said to be.
+TYPED_TEST(SparseVector, OutputsAreAtLeastOne) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const std::vector<T> output = {T(3)};
+  const T* const address = output.data();
+  for (const I count : {0, 1})
+    for (const T beta : {T(0), T(2)}) {
+      T y = T(10);
+      routine_of<signature::sparse::gather_sym_part, T, I>("gather_sym_part")(
+          nullptr, count, 0, 1, &address, &y, pass<T>(beta));
+      EXPECT_EQ(y, beta * T(10) + T(3)) << count;
+    }
+}
+
 // Far from the matrix's first row pointer, which isn't there.
 TYPED_TEST(SparseVector, SlicesReadTheirOwnRowPointers) {
   using T = typename TypeParam::T;
