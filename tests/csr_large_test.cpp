@@ -49,10 +49,11 @@ struct large_matrix : large_rows<T, I> {
 };
 
 // Entries left of the diagonal come first, those of each side in any order. The other triangle may
-// be there, too.
+// be there, too. On request some rows have a second entry on the diagonal, or another one before
+// it.
 template <class T, class I>
 struct large_triangle : large_rows<T, I> {
-  large_triangle(const word& w, bool with_other) {
+  large_triangle(const word& w, bool with_other, bool in_any_order = false) {
     const auto put_side = [&](i64 r, bool left) {
       const bool counts = left == w.lower();
       for (i64 k = counts || with_other ? this->length(r) : 0; k > 0; k--) {
@@ -67,12 +68,16 @@ struct large_triangle : large_rows<T, I> {
       put_side(r, true);
       // Lower solves stop at the first entry that isn't left of the diagonal, whichever it is.
       if (w.lower() && w.unit() && r % 10 == 4) this->put(r + 1, nan_value<T>());
+      if (in_any_order && r % 30 == 17) this->put(r + 1, T(real_of<T>(1.1)));
       if (stores_diagonal) this->put(r, T(real_of<T>(1.1)));
       if (stores_diagonal && w.lower() && r % 50 == 8) this->put(r, T(7));
       put_side(r, false);
       // For upper ones all behind the diagonal count.
       if (stores_diagonal && r % 70 == 9)
         this->put(r - 1, w.lower() ? nan_value<T>() : this->small());
+      if (in_any_order && r % 30 == 7)
+        for (const i64 column : {r - 1, r})
+          this->put(column, w.lower() ? nan_value<T>() : this->small());
       this->pointers.push_back(I(this->values.size()));
     }
   }
@@ -155,6 +160,28 @@ TYPED_TEST(CsrLarge, SolutionsAreThoseOfSeveralSides) {
       for (std::size_t i = 0; i < x.size(); i++)
         ASSERT_TRUE(same_bits(x[i], both[2 * i]))
             << letters << (with_other ? ", with the other triangle" : "") << ", row " << i;
+    }
+}
+
+// Columns are contiguous, so that one alone can take the ways of a vector.
+TYPED_TEST(CsrLarge, SidesAloneAreThoseBesideOthers) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I n = rows, one = 1, two = 2;
+  for (const char* letters : {"1ntlnf", "1ntluf", "1ntunf", "1ntuuf"})
+    for (const bool with_other : {false, true}) {
+      const large_triangle<T, I> a(word{letters}, with_other, true);
+      auto x = random_values<T>(n, 5), both = x;
+      both.insert(both.end(), x.begin(), x.end());
+      const auto solve = [&](const I& last, std::vector<T>& b) {
+        entry<signature::csr::smout_par<T, I>>(TypeParam::prefix() + "csr" + letters +
+                                               "__smout_par")(
+            &one, &last, &n, nullptr, nullptr, a.values.data(), a.columns.data(), a.pointers.data(),
+            a.pointers.data() + 1, b.data(), &n, &one);
+      };
+      solve(one, x), solve(two, both);
+      both.resize(x.size());
+      EXPECT_TRUE(are_same(x, both)) << letters << (with_other ? ", with the other triangle" : "");
     }
 }
 

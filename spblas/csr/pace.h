@@ -9,7 +9,8 @@ namespace qvx::spblas::csr {
 
 struct triangle {
   bool lower, transposed;
-  bool behind = false;  // another triangle in the same rows
+  bool behind = false;   // another triangle in the same rows
+  bool ordered = false;  // that one comes first in each row, as callers vouch
 };
 
 enum class pace {
@@ -22,6 +23,7 @@ enum class pace {
 template <triangle t, class T, class I>
 pace find_pace(const csr_rows<T, I>& a, i64 rows, bool unit, bool has_batches) {
   constexpr bool upper = !t.lower && !t.transposed;
+  if (rows >> 31) return pace::steady;  // find_sides compares in 32 bits
   // How many branches the processor would have to remember: the end of each row, and one for every
   // third entry.
   const i64 branches = rows + (a.end(a.base + rows - 1) - a.begin(a.base)) / 3;

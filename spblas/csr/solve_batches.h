@@ -13,26 +13,31 @@
 
 namespace qvx::spblas::csr {
 
-// Which of 16 columns lie left of this one, a bit for each.
+// Which of a row's entries lie left of the diagonal and which on it, a bit for each.
+struct sides {
+  unsigned left, on;
+};
+
+// For up to 16 entries, but as many columns are read. Their distances must fit 32 bits.
 template <class I>
-QVX_INLINE inline unsigned left_of(i64 column, const I* columns) {
-  const auto compare = [&](int k) QVX_INLINE {  // four of them
+QVX_INLINE inline sides find_sides(i64 row, const I* columns, i64 length) {
+  const auto distances = [&](int k) QVX_INLINE {  // of four from the diagonal
     const auto* const at = reinterpret_cast<const __m128i*>(columns + k);
-    if constexpr (sizeof(I) == 4) {
-      return _mm_cmplt_epi32(_mm_loadu_si128(at), _mm_set1_epi32(int(column)));
-    } else {
-      const __m128i c = _mm_set1_epi64x(column);
-      return __m128i(_mm_shuffle_ps(__m128(_mm_cmpgt_epi64(c, _mm_loadu_si128(at))),
-                                    __m128(_mm_cmpgt_epi64(c, _mm_loadu_si128(at + 1))), 0x88));
-    }
+    __m128i four = _mm_loadu_si128(at);
+    if constexpr (sizeof(I) == 8)
+      four = __m128i(_mm_shuffle_ps(__m128(four), __m128(_mm_loadu_si128(at + 1)), 0x88));
+    return _mm_sub_epi32(four, _mm_set1_epi32(int(row)));
   };
-  return unsigned(_mm_movemask_epi8(_mm_packs_epi16(_mm_packs_epi32(compare(0), compare(4)),
-                                                    _mm_packs_epi32(compare(8), compare(12)))));
+  const __m128i all = _mm_packs_epi16(_mm_packs_epi32(distances(0), distances(4)),
+                                      _mm_packs_epi32(distances(8), distances(12)));
+  const unsigned stored = ~(~0u << length);
+  return {_mm_movemask_epi8(all) & stored,
+          _mm_movemask_epi8(_mm_cmpeq_epi8(all, __m128i{})) & stored};
 }
 
 // A*x = b. What is left of a right-hand side is divided after each product, since none tells that
-// it is the row's last: that costs less than a mispredicted branch. Long rows, and those that have
-// entries left of the diagonal behind others, are left to alone(row).
+// it is the row's last: that costs less than a mispredicted branch. Left to alone(row) are long
+// rows and those in another order than left of the diagonal, on it, right of it.
 template <bool Lower, class T, class I, class Alone>
 [[gnu::noinline]] void solve_batches(const csr_rows<T, I>& given, i64 rows, bool unit, T* x,
                                      const Alone& alone) {
@@ -49,9 +54,10 @@ template <bool Lower, class T, class I, class Alone>
     for (; number < limit; number++) {
       const i64 r = row + way * number, begin = a.begin(r), length = a.end(r) - begin;
       if (std::uint64_t(length) > longest || begin + longest > last) break;
-      const unsigned before = left_of(r, a.columns + begin) & ~(~0u << length);
-      const i64 count = std::popcount(before), diagonal = begin + count;
-      if (!std::has_single_bit(before + 1) || (!unit && count == length)) break;
+      const auto [left_of, on] = find_sides(r, a.columns + begin, length);
+      const unsigned next = left_of + 1;  // the bit behind them, if they come first
+      if (unit ? (left_of & next) | (on & ~next) : on != next) break;
+      const i64 count = std::popcount(left_of), diagonal = begin + count;
       // Always as many, so that nothing depends on a row's length. The next row replaces the
       // excess.
       const __m128i distance = _mm_set1_epi16(short(Lower ? begin - first : first + 1 - a.end(r)));
@@ -63,7 +69,7 @@ template <bool Lower, class T, class I, class Alone>
       if constexpr (Lower)
         entries += count;
       else
-        entries += length - count - (!unit || ((count < length) & (a.columns[diagonal] == r)));
+        entries += length - std::popcount(left_of | on);
       if (!unit)
         left[number] = x[r], divisors[number] = a.values[diagonal], x[r] /= divisors[number];
     }
