@@ -418,6 +418,48 @@ TYPED_TEST(Bsr, RowsWithoutBlocksStayAsTheyAre) {
       }
 }
 
+// B and C may end with the last row that a block names. Without any there need be none.
+TYPED_TEST(Bsr, OperandsEndWithTheLastNamedRow) {
+  using T = typename TypeParam::T;
+  using I = typename TypeParam::I;
+  const I mb = block_rows, one = 1, shift = 0;
+  const T alpha = 1;
+  for (const int base : {0, 1})
+    for (const I lb : orders)
+      for (const I n : {1, 2, 5})
+        for (const I named : {0, 2}) {
+          SCOPED_TRACE("lb " + std::to_string(lb) + " n " + std::to_string(n));
+          // Below the diagonal only the first one, if any.
+          const std::vector<I> columns = {I(base), I(3 + base)},
+                               pointers = {0, 0, named / 2, named / 2 + 1, named / 2 + 1};
+          const I* const used = named ? columns.data() : columns.data() + 1;
+          const std::vector<T> values(std::size_t(2 * lb * lb), T(1)),
+              b(std::size_t(named * lb * n), T(1));
+          const I ld = base == 0 ? n : std::max(named * lb, I(1));
+          const auto run = [&](const std::string& kind, std::array<I, 3> codes) {
+            std::vector<T> c(b.size());
+            entry<signature::bsr::triangle_mm<T, I>>(
+                TypeParam::family() + (base == 0 ? "cspblas_" : "") + letter<T> + "bsrmm" + kind)(
+                &codes[0], &codes[1], &codes[2], &mb, &n, &lb, &alpha, values.data(), used,
+                pointers.data(), pointers.data() + 1, b.data(), &ld, c.data(), &ld, &shift);
+            return c;
+          };
+          std::vector<T> expected(b.size(), T(real_of<T>(lb)));
+          EXPECT_EQ(run("sym", {one, one, one}), expected);
+          // The transpose has the block above the diagonal.
+          std::fill(expected.begin() + i64(b.size() / 2), expected.end(), T(0));
+          if (base == 0 || n == 1) {
+            EXPECT_EQ(run("tr", {0, one, one}), expected);
+          }
+          std::vector<T> y(std::size_t(named * lb));
+          entry<signature::bsr::mvout_par<T, I>>(TypeParam::prefix() + "bsr" +
+                                                 (base == 0 ? "0nslnc" : "1nslnf") + "__mvout_par")(
+              &one, &mb, nullptr, &lb, &alpha, values.data(), used, pointers.data(),
+              pointers.data() + 1, b.data(), y.data());
+          EXPECT_EQ(y, std::vector<T>(y.size(), T(real_of<T>(lb))));
+        }
+}
+
 // A column's result is the same, to the last bit, alone and among others, and without memory for
 // copies.
 TYPED_TEST(Bsr, ColumnsDontDependOnNeighbours) {

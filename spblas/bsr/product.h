@@ -14,6 +14,14 @@ diagonals counted_blocks(const block_rows<T, I>& a, entry_roles roles) {
   return diagonals::triangle(roles.lower(), a.order > 1 || roles.diagonal != role::nothing);
 }
 
+// Where the last of these rows ends that has such blocks. B and C may end there, too.
+template <class T, class I>
+i64 end_of_counted(const block_rows<T, I>& a, i64 first, i64 end, entry_roles roles) {
+  const diagonals counted = counted_blocks(a, roles);
+  while (end > first && !a.has_blocks(end - 1, counted)) end--;
+  return end;
+}
+
 // For the block rows from `first` on, `end` excluded.
 template <class T, class I>
 void add_matrix(const block_rows<T, I>& a, i64 first, i64 end, entry_roles roles, T alpha,

@@ -57,9 +57,10 @@ struct kernel {
                   const T* b, const I* ldb, T* c, const I* ldc, const I* shift) {
     const entry_roles roles = Kind::of(Base, *codes...);
     if (roles == entry_roles({}, role::nothing)) return;  // an unknown operation
-    const i64 rows = *mb, count = Base == 1 && !Kind::many_columns ? 1 : *n;
-    if (rows < 1 || count < 1 || *lb < 1) return;
+    const i64 count = Base == 1 && !Kind::many_columns ? 1 : *n;
+    if (*mb < 1 || count < 1 || *lb < 1) return;
     const auto a = matrix<Base>(values, columns, row_begin, row_end, *lb, *shift);
+    const i64 rows = end_of_counted(a, 0, *mb, roles);
     const auto work = [&](i64, i64, const dense_operands<T>& to) {
       add_matrix(a, 0, rows, roles, *alpha, to);
     };
@@ -119,8 +120,10 @@ void mvout_par(const I* first, const I* last, const void*, const I* lb, const T*
                T* y) {
   if (*last < *first || *lb < 1) return;
   const auto a = matrix<name.first_index()>(values, columns, row_begin, row_end, *lb, I(0));
+  constexpr entry_roles roles(name);
   const i64 from = *first - i64(1), skipped = name.lower() ? 0 : from * a.order;
-  add_matrix(a, from, *last, entry_roles(name), *alpha, {x - skipped, 1, y - skipped, 1, 1});
+  add_matrix(a, from, end_of_counted(a, from, *last, roles), roles, *alpha,
+             {x - skipped, 1, y - skipped, 1, 1});
 }
 
 template <int Base>
