@@ -498,6 +498,11 @@ TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
       {{.lengths = small, .in = reals, .out = half}, 2, 0},
       {{.lengths = small, .in = half, .out = reals}, 2, 0},
       {{.lengths = small, .in = {0, 1, 12, 108}, .out = half, .placement = dft::in_place}, 2, 0},
+      // In place, both sides begin at the input's offset.
+      {{.lengths = small, .in = {4, 1, 12, 108}, .out = half, .placement = dft::in_place}, 2, 0},
+      {{.lengths = small, .in = {4, 1, 6, 54}, .out = {3, 1, 12, 108}, .placement = dft::in_place},
+       2,
+       0},
       {{.lengths = {18, 9, 9}, .in = {0, 1, 18, 162}, .out = {0, 1, 10, 90}}, 1, 0},
       {{.lengths = small, .in = half, .out = {0, 1, 12, 108}}, 2, 0},
       {{.lengths = small, .in = reals, .out = {48, 1, -6, 54}}, 2, 0},  // rows go backwards
@@ -521,9 +526,10 @@ TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
     if (status) continue;
     EXPECT_EQ(d->nioargs, s.placement == dft::in_place ? 1 : 2);
     s.spectrum = dft::half_spectrum;
+    const bool forward = s.in[2] > s.out[2];
+    if (s.placement == dft::in_place) s.out[0] = forward ? s.in[0] / 2 : s.in[0] * 2;
     transform usual(precision_of<R>, dft::real_domain, s);
     ASSERT_EQ(commit_for(usual, threads), 0);
-    const bool forward = s.in[2] > s.out[2];
     EXPECT_EQ(result_of(d, forward, x), result_of(usual, forward, x));
     ASSERT_EQ(commit_for(d, threads), 0);  // once more: the first one is released
   }

@@ -5,11 +5,19 @@
 namespace qvx::dft {
 namespace {
 
+// In place, the result begins where the input does: the output's offset doesn't count. The input's
+// has elements of so many reals.
+void* begin(const dft_descriptor* d, void* data, i64 reals) {
+  if (!is_in_place(d)) return data;
+  const i64 size = d->precision == double_precision ? 8 : 4;
+  return static_cast<char*>(data) + d->input_offset * reals * size;
+}
+
 std::int32_t forward(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) {
-  return inner(d)->compute_forward(inner(d), a1, a2, a3, a4);
+  return inner(d)->compute_forward(inner(d), begin(d, a1, 1), a2, a3, a4);
 }
 std::int32_t backward(dft_descriptor* d, void* a1, void* a2, void* a3, void* a4) {
-  return inner(d)->compute_backward(inner(d), a1, a2, a3, a4);
+  return inner(d)->compute_backward(inner(d), begin(d, a1, 2), a2, a3, a4);
 }
 
 // Whether rows of `row` values, and planes of them, lie one after the other, or go backwards.
@@ -49,6 +57,7 @@ std::int32_t commit_real_solid(const dft_method* method, dft_descriptor* d) {
   dft_descriptor* solid;
   if (const auto status = copy_descriptor(d, &solid)) return status;
   solid->conjugate_even_storage = half_spectrum;
+  if (is_in_place(d)) solid->input_offset = solid->output_offset = 0;
   return commit_inner(method, d, solid, &forward, &backward);
 }
 
