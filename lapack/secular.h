@@ -311,11 +311,12 @@ class middle_root : public secular_equation<R> {
   }
 
   // The next tau, strictly between the bounds found so far: those are the pole or were tried, and
-  // trying one again would change nothing. A step that would round onto the pole ends beside it.
+  // trying one again would change nothing. A step that would round onto the pole ends beside it,
+  // and so does one beyond a tiny pole: halves would take too many steps to come near.
   R next(const value& now, R change) const {
     if (now.w * change >= 0) change = -now.w / now.slope;
     R wanted = tau + change_of_root(sigma, change);
-    if (wanted == 0) wanted = std::numeric_limits<R>::epsilon() * tau;
+    if (wanted == 0 || (tiny_pole_ && wanted < 0)) wanted = std::numeric_limits<R>::epsilon() * tau;
     if (wanted > low_ && wanted < high_) return wanted;
     const R bound = now.w < 0 ? high_ : low_;
     // The geometric mean, whose square might vanish.

@@ -84,6 +84,21 @@ TYPED_TEST(LapackSingularValues, DifferencesBelongToOneRoot) {
   }
 }
 
+// A step from a tiny pole may lead beyond it, while the root is nearer than halves of tau would
+// come.
+TEST(LapackSecularEquation, FindsARootBesideATinyPole) {
+  const i64 n = 3, first = 1;
+  const double d[] = {2.2738801731022835e-42, 0.0091375211580917437, 0.05285448282950489},
+               z[] = {7.356340695843414e-126, 0.79323807996372819, -0.60891160975584779},
+               rho = 5.894331045681751;
+  double delta[n], work[n], sigma;
+  i64 info = 7;
+  lapack<double, signature::lasd4<double>>("*lasd4")(&n, &first, d, z, delta, &rho, &sigma, work,
+                                                     &info);
+  EXPECT_EQ(info, 0);
+  EXPECT_NEAR(delta[0] / -1.55e-213, 1, 0.01);
+}
+
 // The first step hits this root.
 TEST(LapackCore, FindsARootBetweenThreePoles) {
   const i64 iteration = 1, upper = 1;
