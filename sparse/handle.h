@@ -43,12 +43,12 @@ template <class I>
 I line_count(const sparse_matrix_handle<I>& a) {
   return a.format == csc ? a.cols : a.rows;
 }
-// Whether one array has all pointers, so that each line ends where the next one's begins.
+// Whether one array has all pointers: the end of each line is where the next begins.
 template <class I>
 bool has_shared_pointers(const sparse_matrix_handle<I>& a) {
   return lines_of(a).rows_end == lines_of(a).rows_start + 1;
 }
-// Whether the lines' entries adjoin, too.
+// Whether the entries adjoin, too. They don't if a line ends before it begins.
 template <class I>
 bool lines_adjoin(const sparse_matrix_handle<I>& a) {
   return has_shared_pointers(a) &&

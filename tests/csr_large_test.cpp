@@ -49,8 +49,7 @@ struct large_matrix : large_rows<T, I> {
 };
 
 // Entries left of the diagonal come first, those of each side in any order. The other triangle may
-// be there, too. On request some rows have a second entry on the diagonal, or another one before
-// it.
+// be there, too. On request some rows have the diagonal twice, or behind an entry right of it.
 template <class T, class I>
 struct large_triangle : large_rows<T, I> {
   large_triangle(const word& w, bool with_other, bool in_any_order = false) {

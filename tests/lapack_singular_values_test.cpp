@@ -84,8 +84,7 @@ TYPED_TEST(LapackSingularValues, DifferencesBelongToOneRoot) {
   }
 }
 
-// A step from a tiny pole may lead beyond it, while the root is nearer than halves of tau would
-// come.
+// The first steps lead beyond the pole. The root is so near that halving tau would not get there.
 TEST(LapackSecularEquation, FindsARootBesideATinyPole) {
   const i64 n = 3, first = 1;
   const double d[] = {2.2738801731022835e-42, 0.0091375211580917437, 0.05285448282950489},

@@ -148,7 +148,7 @@ TYPED_TEST(SparseBlocks, MeetDenseMatrices) {
           }
 }
 
-// Not even when the number of rows in blocks of a negative order would be positive.
+// Also with blocks of a negative order, when the number of rows seems to be positive.
 TYPED_TEST(SparseBlocks, SlicesThatEndBeforeTheyBeginAreEmpty) {
   USE_TYPES;
   const T beta(0);

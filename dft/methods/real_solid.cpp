@@ -5,8 +5,8 @@
 namespace qvx::dft {
 namespace {
 
-// In place, the result begins where the input does: the output's offset doesn't count. The input's
-// has elements of so many reals.
+// In place, the result begins where the input does, whatever the output's offset is. The input's
+// counts elements of `reals` reals each.
 void* begin(const dft_descriptor* d, void* data, i64 reals) {
   if (!is_in_place(d)) return data;
   const i64 size = d->precision == double_precision ? 8 : 4;

@@ -26,6 +26,7 @@ void transpose(std::type_identity_t<compressed<const T, const I>> from, I from_l
       }
     }
   });
+  // Without lines there may be no pointers.
   place_entries(to, to_lines, with_values ? from.values : nullptr, each_entry,
                 adjoin && from_lines > 0 ? from.indices + from.begin(0) : nullptr);
 }
