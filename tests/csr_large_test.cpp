@@ -75,7 +75,7 @@ struct large_triangle : large_rows<T, I> {
       if (stores_diagonal && r % 70 == 9)
         this->put(r - 1, w.lower() ? nan_value<T>() : this->small());
       if (in_any_order && r % 30 == 7)
-        for (const i64 column : {r - 1, r})
+        for (const i64 column : {r, r - 1})
           this->put(column, w.lower() ? nan_value<T>() : this->small());
       this->pointers.push_back(I(this->values.size()));
     }

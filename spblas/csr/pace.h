@@ -9,8 +9,7 @@ namespace qvx::spblas::csr {
 
 struct triangle {
   bool lower, transposed;
-  bool behind = false;   // another triangle in the same rows
-  bool ordered = false;  // that one comes first in each row, as callers vouch
+  bool behind = false;  // another triangle in the same rows
 };
 
 enum class pace {

@@ -38,17 +38,6 @@ struct working_row {
   bool has(i64 k) const { return begin <= k && k < end; }
   // Whether the entry found beside a unit diagonal is one to use.
   bool uses(i64 k) const { return unit && has(k) && a.columns[k] != row; }
-  // Whether all entries before this one lie left of the diagonal. There may be too few to tell.
-  bool are_left_before(i64 k) const {
-    constexpr int most = 16;
-    while (k > begin && k >= most) {
-      const int count = int(std::min<i64>(k - begin, most));
-      const unsigned left = find_sides(row, a.columns + k - most, most).left;
-      if (left >> (most - count) != ~(~0u << count)) return false;
-      k -= count;
-    }
-    return k == begin;
-  }
   // A row without any has the divisor zero.
   void set_divisor(i64 diagonal) {
     const T d = has(diagonal) ? a.values[diagonal] : T(0);
@@ -109,9 +98,7 @@ class solving {
     if (at_.has(at_.begin) && at_.a.columns[at_.begin] < at_.row) {
       i64 k = at_.end - 1;
       for (; at_.a.columns[k] > at_.row; k--) subtract(k);
-      if (at_.a.columns[k] == at_.row &&
-          (t.ordered ? at_.a.columns[k - 1] < at_.row : at_.are_left_before(k)))
-        return finish(k);
+      if (at_.a.columns[k] == at_.row && at_.a.columns[k - 1] < at_.row) return finish(k);
       x_.load(b_, at_.row);  // the row has another order
     }
     upper();
@@ -232,9 +219,8 @@ void solve_columns(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate,
   }
 }
 
-// op(A)*X = B for the columns from `first` on, `end` excluded, up to `Size` at once. `Ordered` says
-// that callers vouch for the order of the rows: left of the diagonal, on it, right of it.
-template <triangle t, int Size, bool Ordered, bool RowsContiguous, class T, class I>
+// op(A)*X = B for the columns from `first` on, `end` excluded, up to `Size` at once.
+template <triangle t, int Size, bool RowsContiguous, class T, class I>
 void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 first, i64 end,
            dense_matrix<T, RowsContiguous> b) {
   const i64 count = end - first;
@@ -246,7 +232,7 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
   // More columns than the first cache has places for would push each other out of it.
   if constexpr (!RowsContiguous && Size > 8)
     if (cached_at(b.ld * i64(sizeof(T))) < Size)
-      return solve<t, Size / 2, Ordered>(a, rows, unit, conjugate, first, end, b);
+      return solve<t, Size / 2>(a, rows, unit, conjugate, first, end, b);
   in_blocks<Size>(count, [&]<int Columns>(constant<Columns>, i64 column) {
     const auto block = b.from(first + column);
     if constexpr (Columns == 1) {
@@ -256,8 +242,8 @@ void solve(const csr_rows<T, I>& a, i64 rows, bool unit, bool conjugate, i64 fir
         return solve_columns<t, 1, true, true>(a, rows, unit, conjugate, 1, block);
       if constexpr (!t.lower && !t.transposed)
         if (fastest == pace::from_end)
-          return solve_columns<triangle{false, false, true, Ordered}, 1, true, false>(
-              a, rows, unit, conjugate, 1, block);
+          return solve_columns<triangle{false, false, true}, 1, true, false>(a, rows, unit,
+                                                                             conjugate, 1, block);
       if constexpr (has_batches)
         if (fastest == pace::batches)
           return solve_batches<t.lower>(a, rows, unit, block.cells, [&](i64 row) {

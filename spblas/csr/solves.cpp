@@ -15,8 +15,8 @@ void solve_named(const csr_rows<T, I>& a, i64 rows, const T* alpha, i64 first, i
   if constexpr (name.kind == 'd')
     solve_diagonal(a, rows, name.conjugates(), *alpha, first, end, b);
   else
-    solve<triangle{name.lower(), name.transposes()}, Columns, Columns == 1>(
-        a, rows, name.unit(), name.conjugates(), first, end, b);
+    solve<triangle{name.lower(), name.transposes()}, Columns>(a, rows, name.unit(),
+                                                              name.conjugates(), first, end, b);
 }
 
 // One right-hand side.
@@ -60,9 +60,9 @@ void solve_triangle(csr_rows<T, I> a, i64 rows, bool lower, bool unit, bool conj
                     i64 end, dense_matrix<T, RowsContiguous> b) {
   constexpr int size = 8 * width<T>;
   if (lower)
-    solve<triangle{true, false}, size, true>(a, rows, unit, conjugate, first, end, b);
+    solve<triangle{true, false}, size>(a, rows, unit, conjugate, first, end, b);
   else
-    solve<triangle{false, false}, size, true>(a, rows, unit, conjugate, first, end, b);
+    solve<triangle{false, false}, size>(a, rows, unit, conjugate, first, end, b);
 }
 
 #define QVX_SOLVE_TRIANGLE(T) QVX_SOLVE_TRIANGLE_FOR(T, std::int32_t) QVX_SOLVE_TRIANGLE_FOR(T, i64)
