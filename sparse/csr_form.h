@@ -90,12 +90,13 @@ status to_csr(const sparse_matrix_handle<I>& a, std::uint32_t operation, bool le
   to.rows = I(a.rows * size);
   to.cols = I(a.cols * size);
   const I rows = transposes(operation) ? to.cols : to.rows;
-  const auto compressed = as_compressed<T>(a);
-  if (lends && compressed && a.format == csr && !transposes(operation)) {
-    to.matrix = *compressed;
+  if (lends && a.format == csr && has_shared_pointers(a) && !transposes(operation)) {
+    const auto& lines = lines_of(a);
+    to.matrix = {static_cast<T*>(lines.values), lines.col_indx, lines.rows_start, base};
     return success;
   }
 
+  const auto compressed = as_compressed<T>(a);
   const i64 count = compressed ? compressed->begin(line_count(a)) - compressed->begin(0)
                                : stored_count(a) * size * size;
   if (count >= most) return no_memory;

@@ -254,9 +254,11 @@ TEST(SparseHandleCopies, OfLinesThatEndBeforeTheyBegin) {
         ASSERT_EQ((routine_of<export_csr_data, double, i32>("export_csr_data")(
                       made, operation, &m, &n, &pointers, &indices, &values, &borrowed)),
                   sparse::success);
+        EXPECT_EQ(borrowed, format == sparse::csr && operation == sparse::plain);
+        if (borrowed) continue;
         EXPECT_TRUE(std::is_sorted(pointers, pointers + lines + 1));
         EXPECT_EQ(pointers[lines] - pointers[0], stored);
-        if (!borrowed) qvx_serv_free(pointers), qvx_serv_free(indices), qvx_serv_free(values);
+        qvx_serv_free(pointers), qvx_serv_free(indices), qvx_serv_free(values);
       }
 }
 
