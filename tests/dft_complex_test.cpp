@@ -106,6 +106,23 @@ TYPED_TEST(complex_transforms, single_lines_have_the_same_bits_at_any_stride) {
   }
 }
 
+// Parts that lie side by side needn't be complex numbers: here they are two of three in a record.
+TYPED_TEST(complex_transforms, parts_in_records) {
+  using R = TypeParam;
+  for (const i64 n : {20, 160, 1009}) {
+    transform d(
+        precision_of<R>, dft::complex_domain,
+        {.lengths = {n}, .in = {0, 3}, .placement = dft::in_place, .complex_storage = dft::split});
+    ASSERT_EQ(d.commit(), 0);
+    const auto x = random_values<R>(3 * n);
+    auto re = x, im = x, records = x;
+    ASSERT_EQ(d.compute(true, re.data(), im.data() + 1), 0);
+    ASSERT_EQ(d.compute(true, records.data(), records.data() + 1), 0);
+    for (std::size_t i = 1; i < x.size(); i += 3) re[i] = im[i];
+    EXPECT_EQ(records, re) << n;
+  }
+}
+
 TYPED_TEST(complex_transforms, layouts) {
   const transform_settings table[] = {
       // Strided lines; batches one after the other, interleaved, and in steps.
