@@ -336,7 +336,8 @@ TYPED_TEST(dft_methods, threads_share_batches_of_parts) {
   }
 }
 
-// Long lines take another way with threads. Its bits don't depend on their number.
+// Long lines take another way with threads. Its bits don't depend on their number. Without memory
+// nothing is written.
 TYPED_TEST(dft_methods, threads_share_single_lines) {
   using R = TypeParam;
   const memory_balance balance;
@@ -376,6 +377,11 @@ TYPED_TEST(dft_methods, threads_share_single_lines) {
                        .forward_scale = 0.5,
                        .backward_scale = 0.25});
           ASSERT_EQ(commit_for(d, threads), 0);
+          auto input = x, output = x;
+          core::refuse_requests(1, 1);
+          EXPECT_EQ(d.compute(forward, input.data(), output.data()), dft::no_memory);
+          core::refuse_requests(0, 0);
+          EXPECT_TRUE(input == x && output == x) << threads;
           auto y = result_of(d, forward, x);
           if (!forward && l.domain == dft::real_domain) y.resize(std::size_t(l.length));
           if (threads == 1) alone = y;

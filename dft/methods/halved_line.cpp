@@ -47,10 +47,21 @@ std::int32_t compute(dft_descriptor* d, void* a1, void* a2, void*, void*) {
     if (ccs) z[h] = ends.im;
     return status;
   } else {
+    // In place, the first step would lose the spectrum if the second one had no memory. So a row of
+    // the engine has its work memory before, and other lines, which ask for their own, begin in
+    // another array.
+    const bool is_row = pairs->flags & direct && pairs->complex_spec;
+    const buffer<char> memory(is_row ? fft_dft_spec_line_size(complex_spec<R>(pairs))
+                                     : h * i64(sizeof(complex<R>)));
+    if (!memory) return no_memory;
+    auto* const between = is_row ? z : reinterpret_cast<complex<R>*>(memory.get());
     const complex<R> ends = ccs ? complex<R>(x[0].re, x[h].re) : x[0];
-    if (const auto status = recombine<R, true>(d, x, z)) return status;
-    z[0] = fft::real_ends(ends);
-    return pairs->compute_backward(pairs, z, z, nullptr, nullptr);
+    if (const auto status = recombine<R, true>(d, x, between)) return status;
+    between[0] = fft::real_ends(ends);
+    if (!is_row) return pairs->compute_backward(pairs, between, z, nullptr, nullptr);
+    fft_dft_row<R>(complex_spec<R>(pairs), z, z, false, pairs->*fields<R>::scale[false],
+                   memory.get());
+    return success;
   }
 }
 
