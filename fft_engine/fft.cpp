@@ -176,9 +176,8 @@ bool fft::transform_long_lines(const fft_dft_spec<R>& spec, const fft_lines<cons
     transform_rows(spec, from, to, count, forward, scale, work);
   else if (spec.columns && are_columns(from) && are_columns(to))
     transform_columns(spec, from, to, count, forward, scale, work);
-  else if (strided && count == 1 && are_alone(from, to) && is_interleaved(from) &&
-           is_interleaved(to) && from.stride % 2 == 0 && to.stride % 2 == 0 &&
-           !spec.places.crowded[forward])
+  else if (strided && count == 1 && are_alone(from, to) && are_complex_numbers(from) &&
+           are_complex_numbers(to) && !spec.places.crowded[forward])
     strided->run(reinterpret_cast<const complex<R>*>(from.re), from.stride / 2,
                  reinterpret_cast<complex<R>*>(to.re), to.stride / 2, forward, scale,
                  aligned<complex<R>>(work));

@@ -86,6 +86,11 @@ template <class R>
 bool is_interleaved(const fft_lines<R>& lines) {
   return lines.im == lines.re + 1;
 }
+// At odd strides interleaved parts are no complex numbers, but two of the reals in each record.
+template <class R>
+bool are_complex_numbers(const fft_lines<R>& lines) {
+  return is_interleaved(lines) && lines.stride % 2 == 0;
+}
 // Whether lines are rows of neighbouring values; neighbouring columns; or a single one.
 template <class R>
 bool are_rows(const fft_lines<R>& lines) {
@@ -93,7 +98,7 @@ bool are_rows(const fft_lines<R>& lines) {
 }
 template <class R>
 bool are_columns(const fft_lines<R>& lines) {
-  return is_interleaved(lines) && lines.distance == 2 && lines.stride % 2 == 0;
+  return are_complex_numbers(lines) && lines.distance == 2;
 }
 template <class From, class To>
 bool are_alone(const From& from, const To& to) {

@@ -93,7 +93,8 @@ class solving {
     finish(diagonal);
   }
   // For a diagonal entry behind another triangle: so the processor must guess the length of one
-  // loop, not of two.
+  // loop, not of two. If the entry before the diagonal lies left of it, so do all others in a row
+  // that has a meaning; a look at each would cost up to a quarter of the speed.
   QVX_INLINE void upper_from_end() {
     if (at_.has(at_.begin) && at_.a.columns[at_.begin] < at_.row) {
       i64 k = at_.end - 1;
