@@ -220,14 +220,23 @@ TEST(Sphere, a_band_is_not_singular) {
   EXPECT_LT(sphere_error(p, u, [](double, double t) { return minus_laplacian_of_band(t); }), 1e-3);
 }
 
-TEST(Sphere, a_new_right_hand_side_leaves_q_alone) {
-  const auto u = [](double p, double t) { return std::sin(t) * std::cos(p); };
+// Whether the caller sets q again, to the same value or another, or leaves it as it is.
+TEST(Sphere, a_new_right_hand_side_scales_q_once) {
+  const auto error = [](sphere_problem<double>& p, double q) {
+    const auto u = [](double a, double t) { return std::sin(t) * std::cos(a); };
+    return sphere_error(p, u, [&](double a, double t) { return (2 + q) * u(a, t); });
+  };
   sphere_problem<double> p(true, 16, 16, 2 * pi, 0, pi, 50);
-  const auto f = [&](double a, double b) { return 52 * u(a, b); };
-  const double error = sphere_error(p, u, f);
-  for (const i64 stage_code : {9, 99}) {
-    p.arrays->status = stage_code;
-    EXPECT_EQ(sphere_error(p, u, f), error);
+  ASSERT_EQ(p.commit(), 0);
+  for (const double q : {50, 7}) {
+    sphere_problem<double> other(true, 16, 16, 2 * pi, 0, pi, q);
+    const double usual = error(other, q);
+    for (const i64 stage_code : {9, 99})
+      for (const bool sets_q : {true, false}) {
+        p.arrays->status = stage_code;
+        if (sets_q) p.arrays.numbers[poisson::q] = q;
+        EXPECT_EQ(error(p, q), usual) << q << ' ' << stage_code << ' ' << sets_q;
+      }
   }
 }
 

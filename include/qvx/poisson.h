@@ -31,7 +31,7 @@ struct poisson_problem {
   std::int64_t message_set;
   std::int64_t threads;
   poisson_table second_transforms[2];  // a periodic direction has two
-  std::int64_t q_is_scaled;            // of a sphere
+  double scaled_q;                     // of a sphere: q as the last commit left it
   std::int64_t unused[12];
   // The transforms' own integers: the first ones of both directions, then the second ones.
   struct {

@@ -41,7 +41,7 @@ i64 prepare(const sphere_stage<R>& s) {
     return s.refuse(wrong_warning_switch, invalid);
 
   place_tables(p, s.periodic);
-  p.q_is_scaled = 0;
+  p.scaled_q = 0;
   const bool negative = s.numbers[q] < 0;
   if (negative) report(negative_q_of_sphere, p, s.numbers);
   if (const i64 failed = commit_transforms(s)) return failed;
@@ -75,9 +75,9 @@ i64 commit(const sphere_stage<R>& s) {
   if (!(step > 0)) return s.refuse(no_step_of_sphere, invalid);
   if (!has_tables(p)) return s.refuse(wrong_stage_of_sphere, wrong_stage);
   if (s.numbers[0] == 0) return s.refuse(scaling_of_sphere_failed, vanished);
-  // A new right-hand side is scaled again, q is not.
-  if (!p.q_is_scaled) s.numbers[q] *= step * step;
-  p.q_is_scaled = 1;
+  // A new right-hand side is scaled again, q only if the caller has set it again.
+  if (p.scaled_q != double(s.numbers[q])) s.numbers[q] *= step * step;
+  p.scaled_q = double(s.numbers[q]);
   const i64 row = p.sizes[0] + 1;
   for (i64 j = 0; j <= p.sizes[1]; j++) {
     const R factor = s.table(p.spectra[1])[j] * (step * step);
