@@ -541,6 +541,24 @@ TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
   }
 }
 
+// It keeps the committed dimensions and batch, whatever is set since.
+TYPED_TEST(dft_methods, real_solids_recommitted) {
+  using R = TypeParam;
+  const memory_balance balance;
+  const auto x = random_values<R>(2000);
+  transform_settings s = {
+      .lengths = {18, 9, 9}, .in = {0, 1, 18, 162}, .out = {0, 1, 10, 90}, .spectrum = dft::packed};
+  transform d(precision_of<R>, dft::real_domain, s);
+  ASSERT_EQ(d.commit(), 0);
+  const auto usual = result_of(d, true, x);
+  s.out = {0, 1, 11, 99};
+  s.count = 2;
+  s.out_distance = 100;
+  d.change(s);
+  ASSERT_EQ(d->method_table->recommit(d.get()), 0);
+  EXPECT_EQ(result_of(d, true, x), usual);
+}
+
 // Whatever request a commit is refused: it fails, or another way does the transform.
 TYPED_TEST(dft_methods, refused_requests_leave_nothing_half_made) {
   using R = TypeParam;

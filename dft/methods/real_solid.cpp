@@ -56,6 +56,9 @@ std::int32_t commit_real_solid(const dft_method* method, dft_descriptor* d) {
   if (!applies_to(d)) return not_applicable;
   dft_descriptor* solid;
   if (const auto status = copy_descriptor(d, &solid)) return status;
+  // A recommit keeps these, whatever the user has set since.
+  std::swap(solid->dims, solid->committed_dims);
+  std::swap(solid->howmany, solid->committed_howmany);
   solid->conjugate_even_storage = half_spectrum;
   if (is_in_place(d)) solid->input_offset = solid->output_offset = 0;
   return commit_inner(method, d, solid, &forward, &backward);
