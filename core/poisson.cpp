@@ -144,12 +144,17 @@ line solve(std::vector<equation> rows) {
   return u;
 }
 
-// Makes a singular system solvable: the right-hand side loses its mean, the first unknown is zero.
-void fix_constant(std::vector<equation>& rows, const line& weights) {
+// Solves a system that counts as singular: the right-hand side loses its mean, the first unknown is
+// zero. One of the equations can be spared only if q vanishes beside their coefficients.
+line solve_singular(std::vector<equation> rows, const line& weights, double q) {
   double sum = 0, weight = 0;
   for (std::size_t i = 0; i < rows.size(); i++) sum += rows[i].value, weight += weights[i];
   for (std::size_t i = 0; i < rows.size(); i++) rows[i].value -= weights[i] * sum / weight;
-  rows[0] = {0, 1, 0, 0};
+  if (std::fabs(q) < 1e-14) rows[0] = {0, 1, 0, 0};
+  line u = solve(rows);
+  const double first = u[0];
+  for (double& value : u) value -= first;
+  return u;
 }
 
 // Along the last direction of a rectangle or box.
@@ -161,8 +166,7 @@ void solve_column(line& f, double diagonal, const char* sides, bool singular) {
     weights.push_back(j == 0 || j + 1 == f.size() ? 0.5 : 1);  // of a Neumann end
     rows.push_back({-1, diagonal * weights.back(), -1, f[j]});
   }
-  if (singular) fix_constant(rows, weights);
-  const line u = solve(rows);
+  const line u = singular ? solve_singular(rows, weights, diagonal - 2) : solve(rows);
   std::fill(f.begin(), f.end(), 0);
   std::copy(u.begin(), u.end(), f.begin() + std::ptrdiff_t(first));
 }
@@ -203,8 +207,7 @@ void solve_meridian(const poisson_solve_task& t, line& f, double eigenvalue, boo
           {-before, eigenvalue / sine(at) + before + after + q * sine(at), -after, f[j]});
     }
   }
-  if (with_poles && t.singular) fix_constant(rows, weights);
-  const line u = solve(rows);
+  const line u = with_poles && t.singular ? solve_singular(rows, weights, q) : solve(rows);
   std::fill(f.begin(), f.end(), 0);
   std::copy(u.begin(), u.end(), f.begin() + !with_poles);
 }

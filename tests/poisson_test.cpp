@@ -190,6 +190,18 @@ TEST(Sphere, whole_spheres_converge_with_order_two) {
   EXPECT_LT(sphere_error(p, side, [&](double a, double b) { return 3 * side(a, b); }), 2e-2);
 }
 
+// Also where q isn't quite zero.
+TEST(Sphere, a_problem_that_counts_as_singular_has_a_solution_without_mean) {
+  const auto u = [](double, double t) { return std::cos(t); };
+  for (const float q : {0.1f, 1e-7f, 1e-20f}) {
+    sphere_problem<float> p(true, 10, 100, float(2 * pi), 0, float(pi), q);
+    EXPECT_LT(sphere_error(
+                  p, u, [&](double a, double b) { return (2 + q) * u(a, b); }, 1),
+              1e-3)
+        << q;
+  }
+}
+
 // Zero at the edges of a band, with its derivatives by theta.
 double band(double t) {
   return (t - 0.4) * (1.5 - t);
