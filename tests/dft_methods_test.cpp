@@ -541,7 +541,7 @@ TYPED_TEST(dft_methods, real_solids_with_packed_storage) {
   }
 }
 
-// It keeps the committed dimensions and batch, whatever is set since.
+// A recommit keeps the committed dimensions and batch, whatever is set since.
 TYPED_TEST(dft_methods, real_solids_recommitted) {
   using R = TypeParam;
   const memory_balance balance;

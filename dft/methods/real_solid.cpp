@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "dft/methods/methods.h"
 
